@@ -33,6 +33,7 @@ test('two viewers on two monitors follow each other without an echo', async () =
     series: [
       { ...image, description: 'thin', slices: 18, thickness: 1 },
       { ...image, description: 'thick', slices: 6, thickness: 3, spacing: 2 },
+      { ...image, description: 'across', slices: 6, thickness: 3, plane: 'coronal' },
     ],
   });
   await first.run(({ app, setLayout }) => {
@@ -60,6 +61,22 @@ test('two viewers on two monitors follow each other without an echo', async () =
   await second.run(({ app }) => app.active!.step(-2));
   await first.until(({ app }) => app.active!.index === 7);
   expect(await heardBy(second, first)).toEqual([]);
+
+  // A series that comes in place of one of another plane opens at the other window's level, and leaves that there.
+  const show = (name: string) =>
+    second.run(({ app, allSeries }, wanted) => {
+      app.active!.openDropped(allSeries().find(({ desc }) => desc === wanted)!);
+      return app.active!.index;
+    }, name);
+  await show('across');
+  await first.run(({ app }) => app.active!.step(-6));
+  await first.settled();
+  expect(await show('thick')).toBe(0);
+  await heardBy(first, second);
+  expect((await viewOf(first))[1]).toBe(1);
+  await first.run(({ app }) => app.active!.step(6));
+  await second.until(({ app }) => app.active!.index === 2);
+  await heardBy(second, first);
 
   // The window that changes the links gives its view to the other.
   await second.run(({ app, MonitorLink }) => {

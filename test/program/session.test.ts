@@ -10,13 +10,17 @@ test('a study comes back with its viewports, planes, slabs and brightness', asyn
     series: [
       { description: 'A', ...slices },
       { description: 'B', ...slices },
+      { description: 'C', ...slices },
     ],
   });
   const state = `
-    const state = () => JSON.stringify(viewports().map(({ series, orientation, slab, index, view }) =>
-      [series.desc, orientation, slab, index, view.zoom, Math.round(view.ww), view.rot]));`;
+    const state = () => JSON.stringify(viewports().map(({ series, orientation, obl, slab, index, view }) =>
+      [series.desc, orientation, obl, slab, index, view.zoom, Math.round(view.ww), view.rot]));`;
   const [before, after] = (await run(`${state}
-    const [one, two] = viewports();
+    const [one, two, turned] = viewports();
+    turned.obl = { u: [0.8, 0.6, 0], v: [0, 0, -1], n: [-0.6, 0.8, 0] };
+    await turned.setOrientation('oblique');
+    turned.step(4);
     await one.setOrientation('coronal');
     one.step(5);
     await two.setSlab('mip', Infinity);
@@ -26,6 +30,7 @@ test('a study comes back with its viewports, planes, slabs and brightness', asyn
     const before = state();
     const paths = app.images.map(({ filePath }) => filePath);
     clearStudy('');
+    turned.obl = null;
     await loadPaths(paths);
     await settled();
     return [before, state()];

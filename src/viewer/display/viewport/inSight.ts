@@ -3,6 +3,7 @@
 import { dropOnto, hasPatientPlane, normalOf, worldAt } from '../../../base/geometry/imagePlane.ts';
 import { toImage, toScreen } from '../../../base/geometry/viewTransform.ts';
 import type { ImageRecord } from '../../../base/records/images.ts';
+import type { MonitorImage } from '../../../base/records/monitors.ts';
 import type { PatientPoint } from '../../../base/records/points.ts';
 import { likelySamePatient } from '../../../dicom/recognising/samePatient.ts';
 import { app } from '../app.ts';
@@ -21,7 +22,7 @@ interface Sight {
 }
 
 /** Puts a newly filled viewport on the slice where another image lies. False for another plane or another space. */
-export function levelLike(viewport: Viewport, reference: ImageRecord | null | undefined): boolean {
+export function levelLike(viewport: Viewport, reference: MonitorImage | null | undefined): boolean {
   const { image } = viewport;
   if (!reference?.position || !image?.position) return false;
   const position = carryOver(reference.position, reference, image);
@@ -30,12 +31,13 @@ export function levelLike(viewport: Viewport, reference: ImageRecord | null | un
   return true;
 }
 
-function sightOf(viewport: Viewport): Sight | null {
-  const { image, view, size } = viewport;
-  if (!image) return null;
-  const middle = worldAt(image, toImage(viewport.transform(image), size[0] / 2, size[1] / 2));
-  return { image, zoom: view.zoom, pan: [view.panX, view.panY], middle, mmPerPixel: mmPerPixel(viewport) };
-}
+const sightsOf = (viewports: readonly (Viewport | null)[]): Sight[] =>
+  viewports.flatMap((viewport) => {
+    const { image, view, size } = viewport ?? {};
+    if (!viewport || !image || !view || !size) return [];
+    const middle = worldAt(image, toImage(viewport.transform(image), size[0] / 2, size[1] / 2));
+    return { image, zoom: view.zoom, pan: [view.panX, view.panY], middle, mmPerPixel: mmPerPixel(viewport) };
+  });
 
 const personOf = ({ patientId, patientName, patientBirth }: ImageRecord) => ({
   patientId,
@@ -43,7 +45,8 @@ const personOf = ({ patientId, patientName, patientBirth }: ImageRecord) => ({
   birth: patientBirth,
 });
 
-function isSamePlane(a: ImageRecord, b: ImageRecord): boolean {
+function isSamePlane(a: ImageRecord, b: ImageRecord | null): boolean {
+  if (!b) return false;
   const isOneStudy = a.studyUid === b.studyUid;
   return (
     (isOneStudy || likelySamePatient(personOf(a), personOf(b))) &&
@@ -71,20 +74,29 @@ function lookAsNear(viewport: Viewport, before: Sight): void {
  * What the last viewport showed that got another series. The next one may want it back: after a series of another plane,
  * or when two compared studies change places.
  */
-let last: Sight | null = null;
+let last: Sight[] = [];
+
+/** The slice that the linked window on the other monitor stands on. */
+let elsewhere: MonitorImage | null = null;
+
+export function seenElsewhere(image: MonitorImage): void {
+  elsewhere = image;
+}
 
 /** Called before a viewport gets another series; the answer brings that to the place in sight. */
 export function keepInSight(viewport: Viewport): () => void {
   if (!app.sync && !app.link.zoom && !app.link.mm) return () => {};
-  const own = sightOf(viewport);
-  const left = last;
-  const others = [app.active, ...app.viewports].flatMap((one) => (one && sightOf(one)) ?? []);
-  if (own) last = own;
+  const own = sightsOf([viewport]);
+  const beside = sightsOf([app.active, ...app.viewports]);
+  const before = last;
+  if (own.length) last = own;
   return () => {
-    const known = (sights: (Sight | null)[]) => sights.filter((sight) => sight !== null);
-    if (app.sync) known([own, ...others, left]).some(({ image }) => levelLike(viewport, image));
-    const isLike = ({ image }: Sight) => !!viewport.image && isSamePlane(image, viewport.image);
-    const near = own && known([own, left, ...others]).find(isLike);
+    const inView = [...own, ...beside].map(({ image }) => image);
+    if (app.sync) [...inView, elsewhere, before[0]?.image].some((image) => levelLike(viewport, image));
+    // A viewport that was empty shows its first series whole.
+    const near = own.length
+      ? [...own, ...before, ...beside].find(({ image }) => isSamePlane(image, viewport.image))
+      : null;
     if (near) lookAsNear(viewport, near);
   };
 }

@@ -9,6 +9,7 @@ import { app } from '../../display/app.ts';
 import { viewerEvents } from '../../display/events.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import { matchingSlicePlanes, sharedSliceSpace, sliceAtSourceCenter } from '../../display/spaces.ts';
+import { seenElsewhere } from '../../display/viewport/inSight.ts';
 import { clampZoom, mmPerPixel } from '../../display/viewport/viewportView.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { showPhase } from '../../studies/switcher/showPhase.ts';
@@ -96,6 +97,7 @@ function takePlace(viewport: FlatViewport, { zoom: part, pan }: MonitorView): vo
 export function takeView(received: MonitorView): void {
   const slices = app.sync && received.slices;
   const level = app.link.wl && received.wl;
+  if (slices) seenElsewhere(slices.image);
   const place = (app.link.zoom || app.link.mm) && (received.zoom || received.pan);
   if (!(slices || level || place) || !sharesView(app.active)) return;
   const { active } = app;
