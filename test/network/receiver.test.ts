@@ -299,7 +299,7 @@ test('stopping waits until the open batch is in the list and in the index', asyn
 });
 
 test('images that came just before a crash are counted at the next start', async () => {
-  const { port, root, heard, platform } = await openNetworkRig();
+  const { port, root, heard, platform, inbox } = await openNetworkRig();
   await storeFiles(port, [image(1)]);
   await vi.waitFor(() => expect(heard.batches).toHaveLength(1), WAIT);
   // This run never gets to the end of its batch.
@@ -313,6 +313,14 @@ test('images that came just before a crash are counted at the next start', async
   const next = await openDatabaseRig(root);
   await next.program.receiver.stop();
   expect(await next.api.db.list()).toMatchObject([{ count: 2 }]);
+
+  // The power was cut, too.
+  writeFileSync(list, JSON.stringify({ folders: [join(inbox, '1.2')] }));
+  truncateSync(join(inbox, pathOf(2)));
+  const after = await openDatabaseRig(root);
+  await after.program.receiver.stop();
+  expect(await after.api.db.list()).toMatchObject([{ count: 1, partialFiles: true }]);
+  expect(await after.api.db.open('1.2')).toMatchObject({ missing: 1 });
 });
 
 test('an image that a power cut left empty is missing until it is sent again', async () => {

@@ -1,6 +1,7 @@
-import { basename } from 'node:path';
+import { basename, dirname } from 'node:path';
 import type { FileHeader } from '../../../base/records/studyFiles.ts';
 import type { Intake, Program } from '../../../shell/main/program.ts';
+import { markOf } from '../index/entries.ts';
 
 /** Lies beside the received studies. */
 const RECEIVED_LIST = 'received.json';
@@ -12,11 +13,15 @@ export async function filesIn({ walk }: Intake, folder: string): Promise<string[
   return (await walk(folder)).filter((path) => basename(path) !== RECEIVED_LIST);
 }
 
-interface FolderContent {
+export interface FolderContent {
   files: string[];
   /** In the order of the files, without those that are no images of a study. */
   headers: FileHeader[];
+  /** Marks of the images whose files a power cut has emptied: their names still tell them. */
+  emptied: string[];
 }
+
+const markOfName = (file: string) => markOf({ seriesUid: basename(dirname(file)), sopUid: basename(file, '.dcm') });
 
 export type ReadFolder = (folder: string, known?: FileHeader[]) => Promise<FolderContent>;
 
@@ -36,6 +41,8 @@ export function createFolderReader(program: Program): ReadFolder {
     kept.delete(folder);
     kept.set(folder, new Map(present.map((header) => [header.file, header])));
     if (kept.size > FOLDERS_KEPT) kept.delete(kept.keys().next().value!);
-    return { files, headers: present };
+    const unread = files.filter((file) => !headers.has(file));
+    const filled = new Set(unread.length ? await program.studyFiles.filled(unread) : []);
+    return { files, headers: present, emptied: unread.filter((file) => !filled.has(file)).map(markOfName) };
   };
 }

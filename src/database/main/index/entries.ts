@@ -28,7 +28,7 @@ export const lacksCopied = ({ partialFiles, awaited }: StudyIndexEntry): boolean
 const MARK_LENGTH = 11;
 
 /** Lists of thousands of whole UIDs would double the size of the index. */
-export const markOf = ({ seriesUid, sopUid }: FileHeader): string =>
+export const markOf = ({ seriesUid, sopUid }: Pick<FileHeader, 'seriesUid' | 'sopUid'>): string =>
   sopUid && createHash('sha1').update(`${seriesUid}/${sopUid}`).digest('base64url').slice(0, MARK_LENGTH);
 
 /**

@@ -5,7 +5,7 @@ import type { CopyingMark, FileHeader } from '../../../base/records/studyFiles.t
 import { createQueue } from '../../../shell/main/files/wholeFile.ts';
 import type { Program } from '../../../shell/main/program.ts';
 import { forgetCopying, readAwaited } from '../files/awaited.ts';
-import type { ReadFolder } from '../files/folderHeaders.ts';
+import type { FolderContent, ReadFolder } from '../files/folderHeaders.ts';
 import { derivedFolder, isStudyName } from '../files/places.ts';
 import { type Copy, entryOf, foldersOf, lacksCopied, markOf, type OutsideFile } from './entries.ts';
 import type { StudyIndex } from './studyIndex.ts';
@@ -94,8 +94,8 @@ export function createFolderIndexing(program: Program, index: StudyIndex, readFo
   async function take(
     folder: string,
     source: FolderSource,
-    headers: FileHeader[],
-    awaited?: string[],
+    { headers, emptied }: FolderContent,
+    awaited: string[] = [],
   ): Promise<StudyIndexEntry[]> {
     const studies = new Map<string, FileHeader[]>();
     for (const header of headers) {
@@ -105,7 +105,7 @@ export function createFolderIndexing(program: Program, index: StudyIndex, readFo
     }
     const entries: StudyIndexEntry[] = [];
     for (const [studyUid, images] of studies)
-      entries.push(...(await renew(studyUid, { copy: { folder, source, images }, awaited })));
+      entries.push(...(await renew(studyUid, { copy: { folder, source, images }, awaited: [...awaited, ...emptied] })));
     return entries;
   }
 
@@ -117,7 +117,7 @@ export function createFolderIndexing(program: Program, index: StudyIndex, readFo
     awaited?: string[],
   ): Promise<StudyIndexEntry[]> {
     await index.read;
-    const entries = await take(folder, source, (await readFolder(folder, known)).headers, awaited);
+    const entries = await take(folder, source, await readFolder(folder, known), awaited);
     index.saveSometimes();
     return entries;
   }
@@ -166,7 +166,7 @@ export function createFolderIndexing(program: Program, index: StudyIndex, readFo
       const contents = await Promise.all(part.map(({ folder }) => readFolder(folder)));
       for (const [i, { folder, source, mark }] of part.entries()) {
         const awaited = mark === 'copying' ? await readAwaited(folder) : undefined;
-        const entries = await take(folder, source, contents[i]!.headers, awaited);
+        const entries = await take(folder, source, contents[i]!, awaited);
         if (mark === 'copied' || (awaited && !entries.some(lacksCopied))) whole.push(folder);
         else if (mark === 'copying' && !awaited)
           for (const entry of entries) index.take({ ...entry, partialFiles: true });

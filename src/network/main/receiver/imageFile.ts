@@ -1,9 +1,8 @@
 /** Writes an image while it arrives, under a name that no folder walk lists. */
 import { randomUUID } from 'node:crypto';
-import { closeSync, fsync, mkdirSync, openSync, statSync, writeFileSync, writevSync } from 'node:fs';
-import { mkdir, open, writeFile } from 'node:fs/promises';
+import { closeSync, mkdirSync, openSync, statSync, writeFileSync, writevSync } from 'node:fs';
+import { mkdir, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { promisify } from 'node:util';
 import type { IncomingData } from '../dimse/association.ts';
 
 /** Few and large writes, and no more than this of an image in memory. */
@@ -43,25 +42,13 @@ function create(file: string): number {
   }
 }
 
-const synced = promisify(fsync);
-
-/** So that the images keep their names, too. Windows sees to that by itself, and opens no folder. */
-export async function flushNames(files: string[]): Promise<void> {
-  for (const folder of new Set(files.map(dirname))) {
-    const handle = await open(folder).catch(() => null);
-    await handle?.sync().catch(() => {});
-    await handle?.close();
-  }
-}
-
-/** Writing takes a fraction of a millisecond: less than handing it to another thread and back, while the sender waits. */
-async function writeSmall(file: string, parts: Buffer[]): Promise<void> {
+/** Takes a fraction of a millisecond: less than handing it to another thread and back, while the sender waits. */
+function writeSmall(file: string, parts: Buffer[]): void {
   const descriptor = create(file);
   try {
     const written = writevSync(descriptor, parts);
     // A disk that is nearly full takes a part and reports no error, until it is asked for the rest.
     if (written < lengthOf(parts)) writeFileSync(descriptor, Buffer.concat(parts).subarray(written));
-    await synced(descriptor);
   } finally {
     closeSync(descriptor);
   }
@@ -76,19 +63,10 @@ async function* piecesOf(first: Buffer[], rest: IncomingData): AsyncGenerator<Bu
   }
 }
 
-/**
- * Settles when the content is on the disk: what was acknowledged must outlast a power cut. A large image is written piece
- * by piece, away from the main process's loop.
- */
+/** A large image is written piece by piece, away from the main process's loop. */
 export async function writeImage(file: string, beginning: Buffer[], rest: IncomingData): Promise<void> {
   const parts = [...beginning];
   if (!(await gather(parts, rest))) return writeSmall(file, parts);
   await mkdir(dirname(file), { recursive: true });
-  const handle = await open(file, 'wx');
-  try {
-    await writeFile(handle, piecesOf(parts, rest));
-    await handle.sync();
-  } finally {
-    await handle.close();
-  }
+  await writeFile(file, piecesOf(parts, rest), { flag: 'wx' });
 }

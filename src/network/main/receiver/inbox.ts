@@ -6,13 +6,13 @@ import { createQueue } from '../../../shell/main/files/wholeFile.ts';
 import { describe } from '../../../shell/main/log/supportLog.ts';
 import type { Program } from '../../../shell/main/program.ts';
 import { createArrivals } from './arrivals.ts';
-import { flushNames } from './imageFile.ts';
 import { dicomFilesIn, putFirstInInboxList, readInboxList } from './inboxFiles.ts';
 import { openUnindexed } from './unindexed.ts';
 
 export type Inbox = ReturnType<typeof createInbox>;
 
-export function createInbox(program: Program) {
+/** `written` settles when all images that came so far are on the disk. */
+export function createInbox(program: Program, written: () => Promise<void>) {
   const arrivals = createArrivals((progress) => program.bridge.broadcast('net.onProgress', progress));
   const unindexed = openUnindexed(program.platform.paths.userData);
   /** One batch at a time, so that two never write the list at once. */
@@ -30,13 +30,14 @@ export function createInbox(program: Program) {
     const { studies } = program;
     const source = isFromPacs || studies.get(basename(folder))?.source === 'pacs' ? 'pacs' : 'received';
     await studies.indexFolder(folder, source);
+    // After a power cut the next start reads the folder anew.
+    await written();
     await unindexed.remove(folder);
   }
 
   async function takeIn(batch: ReceivedBatch): Promise<void> {
     const { files, bridge } = program;
     const { studyUid, folder, patient, desc, date, from } = batch;
-    await flushNames(batch.files);
     files.allow(batch.files);
     const count = (await dicomFilesIn(folder)).length;
     // The images are on disk: the doctor hears of them whatever becomes of list and index.

@@ -31,7 +31,8 @@ export interface ImageStore {
   apart: StudyDatabase['apart'];
   folderOf(studyUid: string): string;
   mayReceive(studyUid: string): boolean;
-  written(image: WrittenImage): void;
+  /** Settles when the sender may go on. */
+  written(image: WrittenImage): Promise<void>;
   refused(image: ImageUids, direct: boolean): void;
   lost(image: ImageUids, direct: boolean, error: Error): void;
 }
@@ -78,7 +79,7 @@ export async function storeImage(store: ImageStore, request: Message, source: Im
     await discard(temporary);
     return STATUS.success;
   }
-  store.written({ studyUid, folder, file, patient, desc, date, from, direct, pacs: Boolean(expected) });
+  await store.written({ studyUid, folder, file, patient, desc, date, from, direct, pacs: Boolean(expected) });
   return STATUS.success;
 }
 
