@@ -6,6 +6,7 @@ import { localServer } from '../localServer.ts';
 import { testFolder } from '../programRig.ts';
 import { publishModel } from '../speech/publishModel.ts';
 import { firstModel, spokenPhrase, wavOf, writeModel } from '../speech/toneModels.ts';
+import { writeStudy } from '../studies/study.ts';
 import { startViewer, type ViewerPage } from './viewerPage.ts';
 
 /** A report of an abdomen, by a template without ready text. */
@@ -58,6 +59,14 @@ test('the model is offered and downloaded; a broken one gives a message; with a 
   await viewer.page.locator('#report-round').click();
   await viewer.shows('#status', 'Черновик собран');
   await viewer.shows('#report-source', 'увеличена');
+
+  await viewer.run(({ Report }) => Report.dictate());
+  await viewer.until(({ Report }) => Report.listening);
+  const next = await writeStudy(testFolder(), { patient: { name: 'Next', id: '2' }, series: [{ slices: 1 }] });
+  viewer.program.viewerOpening.open(next.files, { focusStudy: next.uid });
+  await viewer.shows('#report-study', 'Next');
+  await viewer.shows('#report-mic-state', 'Диктовка остановлена: открыто другое исследование');
+  expect(await viewer.run(({ Report }) => Report.listening)).toBe(false);
 });
 
 test('a local draft offers a conclusion, which holds up copying once the description has changed', async () => {

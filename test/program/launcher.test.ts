@@ -138,6 +138,14 @@ test('in a small window the tools keep one row, and the images their room beside
   await page.waitForSelector('#notes-close', { visible: true });
   expect((await box('#grid')).width).toBeGreaterThan(390);
   expect((await box('#notes-close')).right).toBeLessThanOrEqual(1280);
+  // Opened while the doctor writes a note, the report leaves the note to be written.
+  await open('report');
+  await page.waitForSelector('#report', { hidden: true });
+  await page.type('#note-text', 'a');
+  await open('report');
+  await page.waitForSelector('#report', { visible: true });
+  await page.keyboard.type('bcd');
+  expect(await page.$eval('#note-text', (field) => (field as HTMLTextAreaElement).value)).toBe('abcd');
 
   // With larger texts the fourth panel leaves nothing for the images.
   await page.setViewport({ width: 1024, height: 640 });

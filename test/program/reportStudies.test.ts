@@ -141,9 +141,13 @@ test('a current study beside an earlier one takes the report, until the doctor a
   await viewer.shows('#report-study', 'Earlier');
   await clickInto(viewer, '20260301');
   await viewer.shows('#report-study', 'Earlier');
+  await viewer.run(({ commandOf }) => commandOf('reportFrames')!.run());
+  await viewer.page.waitForSelector('.rep-frames');
   // The doctor looks at it already, and yet asks for it.
   await openFromList(viewer, 'Present');
   await viewer.shows('#report-study', 'Present');
+  // Its key images are others.
+  await viewer.page.waitForSelector('.rep-frames', { hidden: true });
 });
 
 test('a draft that is ready after the doctor went on to the next patient waits in its own report', async () => {

@@ -21,6 +21,12 @@ test.each<[declared: string | undefined, stored: string, shown: string]>([
   ['\\ISO 2022 IR 126', '\xd0\x9f\xd0\xb0\xd1\x86', 'Пац'],
   ['ISO_IR 138', '\xf9\xec\xe5\xed', 'שלום'],
   ['\\ISO 2022 IR 87', 'Yamada=\x1b$B;3ED\x1b(B^\x1b$BB@O:\x1b(B', 'Yamada=山田^太郎'],
+  [
+    'ISO 2022 IR 13\\ISO 2022 IR 87',
+    '\xd4\xcf\xc0\xde^\xc0\xdb\xb3=\x1b$B;3ED\x1b(J^\x1b$BB@O:\x1b(J',
+    'ﾔﾏﾀﾞ^ﾀﾛｳ=山田^太郎',
+  ],
+  ['ISO 2022 IR 100\\ISO 2022 IR 87', 'M\xfcller=\x1b$B;3ED\x1b(B', 'Müller=山田'],
   ['\\ISO 2022 IR 149', 'Hong=\x1b$)C\xc8\xab^\x1b$)C\xb1\xe6\xb5\xbf', 'Hong=홍^길동'],
   ['ISO 2022 IR 87', '\x1b$B\xff', '\ufffd'],
   [undefined, ' ABC\0  ', 'ABC'],

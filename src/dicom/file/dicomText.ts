@@ -38,6 +38,7 @@ const AFTER_UTF_8: Record<string, string> = {
 export const UNREAD = '\ufffd';
 /** Begins characters of two bytes each, which look like plain letters. */
 export const TWO_BYTES = '\x1b$';
+const ESCAPE = 0x1b;
 const CHARACTER_SET = 'x00080005';
 /** Arguments that one call takes safely. */
 const CHUNK = 8192;
@@ -80,13 +81,27 @@ export function dicomText(ds: DataSet, tag: string, around?: DataSet): string {
   const isAscii = bytes.every((byte) => byte < 0x80);
   let value = isAscii ? asciiText(bytes) : '';
   if (!isAscii || value.includes('\x1b')) {
-    const declared = declaration(ds) ?? (around && declaration(around)) ?? '';
+    const terms = declaration(ds) ?? (around && declaration(around)) ?? [];
+    const declared = terms.at(-1) ?? '';
     value ||= decode(bytes, DECODINGS[declared] ?? 'utf-8');
     const other = afterUtf8(declared);
-    if (other && (value.includes(UNREAD) || value.includes(TWO_BYTES))) value = decode(bytes, other);
+    if (other && !isRead(value)) value = decode(bytes, other);
+    if (terms.length > 1 && value.includes(UNREAD)) value = decodeParts(bytes, decodingsOf(terms.join('\\')), value);
   }
   if (value.includes('\x1b')) value = value.replace(ESCAPES, '');
   return value.replaceAll('\0', '').trim();
+}
+
+const isRead = (value: string) => !value.includes(UNREAD) && !value.includes(TWO_BYTES);
+
+/** Japanese names change their character set within the value, at each escape sequence. */
+function decodeParts(bytes: Uint8Array, decodings: string[], otherwise: string): string {
+  const starts = [0, ...[...bytes.keys()].filter((at) => at > 0 && bytes[at] === ESCAPE)];
+  const parts = starts.map((start, i) => {
+    const part = bytes.subarray(start, starts[i + 1]);
+    return decodings.map((decoding) => decode(part, decoding)).find(isRead);
+  });
+  return parts.includes(undefined) ? otherwise : parts.join('');
 }
 
 const afterUtf8 = (declared: string) => AFTER_UTF_8[/^ISO(_IR| 2022 IR) (\d+)$/.exec(declared)?.[2] ?? ''];
@@ -97,12 +112,13 @@ export function decodingsOf(characterSet: string): string[] {
   return terms.flatMap((term) => [DECODINGS[term] ?? 'utf-8', afterUtf8(term) ?? []].flat());
 }
 
-/** The last character set that a data set names itself. */
-function declaration(ds: DataSet): string | undefined {
+/** The character sets that a data set names itself. */
+function declaration(ds: DataSet): string[] | undefined {
   const element = ds.elements[CHARACTER_SET];
   if (!element?.length) return undefined;
   const terms = asciiText(ds.byteArray.subarray(element.dataOffset, element.dataOffset + element.length)).split('\\');
-  return terms.map((term) => term.replaceAll('\0', '').trim()).findLast(Boolean);
+  const named = terms.map((term) => term.replaceAll('\0', '').trim()).filter(Boolean);
+  return named.length ? named : undefined;
 }
 
 function asciiText(bytes: Uint8Array): string {

@@ -71,6 +71,9 @@ function draw(): void {
   for (const part of [mic, stage]) part.classList.toggle('on', listening);
   document.getElementById('btn-ai')?.classList.toggle('rep-live', listening);
 
+  // Without the round button there is nothing that typing would be an alternative to.
+  if (stage.hidden === dictation.available)
+    ui.typed.placeholder = dictation.available ? 'Или напечатайте' : 'Напечатайте фразу';
   stage.hidden = !dictation.available;
   stage.classList.toggle('busy', assembling);
   round.disabled = assembling || starting || stopping;

@@ -15,7 +15,8 @@ import { ensureModel, getSecondSpeech, lookForModel, showDownload } from './mode
 
 const NO_MICROPHONE = 'Микрофон не найден или к нему нет доступа';
 
-const ENDS: Record<DictationEnd, string> = {
+const ENDS: Record<DictationEnd | 'turnedAway', string> = {
+  turnedAway: 'Диктовка остановлена: открыто другое исследование',
   replaced: 'Диктовка остановлена: она идёт в другом окне',
   engine: 'Распознавание речи прервалось. Проверьте последние фразы и включите диктовку снова',
 };
@@ -106,12 +107,22 @@ function onText(phrase: RecognisedText): void {
     takePhrase(recording.held.report, phrase, heard, loadPref(SETTINGS.words, ''));
 }
 
-function onEnded(reason: DictationEnd): void {
-  endedEarly = true;
+function end(reason: keyof typeof ENDS): Promise<void> {
   tell(ENDS[reason]);
   // It stays on the panel: the doctor may be speaking on with the eyes on the images.
   update({ note: ENDS[reason] });
-  void stop(false);
+  return stop(false);
+}
+
+function onEnded(reason: DictationEnd): void {
+  endedEarly = true;
+  void end(reason);
+}
+
+/** What ended the dictation on the study before tells nothing of the next one. */
+async function turnAway(): Promise<void> {
+  if (dictation.listening || dictation.starting) await end('turnedAway');
+  else if (dictation.note === ENDS.turnedAway) update({ note: '' });
 }
 
 export function startDictation(): void {
@@ -128,6 +139,7 @@ export function startDictation(): void {
     },
     toggle,
     stop,
+    turnAway,
     getSecondModel: () => void getSecondSpeech(),
   };
   // Once a draft is being made the doctor has moved on, and its review needs the room.

@@ -60,6 +60,8 @@ export interface Dictation {
   /** Starts or stops, with the panel shown. */
   toggle(): Promise<void>;
   stop(assemble: boolean): Promise<void>;
+  /** The panel goes on to another report. */
+  turnAway(): Promise<void>;
   getSecondModel(): void;
 }
 

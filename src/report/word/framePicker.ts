@@ -2,15 +2,19 @@
 import type { WordFrame } from '../../base/records/report.ts';
 import { T } from '../../i18n/language.ts';
 import { keyOf } from '../../kit/commands/commands.ts';
+import type { Modal } from '../../kit/dialogs/modal.ts';
 import { el } from '../../kit/dom.ts';
 import { keysOf } from '../../viewer/notes/studyNotes.ts';
+import { reportEvents } from '../editor/extensions.ts';
 import { panel, type StudyReport } from '../editor/state.ts';
 import { action, answers, openBox } from '../elements/dialogs.ts';
 import { ui } from '../elements/elements.ts';
 import { MOST_FRAMES } from './frameLimits.ts';
 import { wordFrames } from './frames.ts';
 
-let openPicker: HTMLElement | null = null;
+let openPicker: (Modal & { held: StudyReport }) | null = null;
+// Another patient's images may have come beneath it.
+reportEvents.on('sectionsDrawn', () => openPicker?.held !== panel.shown && openPicker?.close());
 
 /** One that was removed from the notes drops out by itself. */
 export const selectedWordFrames = (held: StudyReport): WordFrame[] =>
@@ -26,7 +30,7 @@ export function drawFramesButton(): void {
 export function pickFrames(): void {
   const held = panel.shown;
   if (openPicker) {
-    openPicker.querySelector<HTMLElement>('.cross')?.focus();
+    openPicker.element.querySelector<HTMLElement>('.cross')?.focus();
     return;
   }
   if (!held) return;
@@ -70,7 +74,7 @@ export function pickFrames(): void {
       drawFramesButton();
     },
   });
-  openPicker = box.element;
+  openPicker = { ...box, held };
   limit();
   boxes.find(({ disabled }) => !disabled)?.focus();
 }

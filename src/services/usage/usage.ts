@@ -2,7 +2,7 @@
 import type { UsageEvent } from '../../base/records/program.ts';
 import { isCovered } from '../../kit/dialogs/whenFree.ts';
 import { hotkeys } from '../../kit/hotkeys/hotkeys.ts';
-import { use } from '../../kit/registry.ts';
+import { loadPref } from '../../kit/preferences/preferences.ts';
 import { clickName } from './clickName.ts';
 import { createRecorder, type Recorder } from './recorder.ts';
 import { showUsageCard } from './usageCard.ts';
@@ -29,7 +29,7 @@ for (const type of ['input', 'click'])
  */
 const isFree = () =>
   !isCovered() &&
-  !use('Tutor')?.running &&
+  loadPref('osr_tutor_state', '') !== 'run' &&
   !(field === document.activeElement && (field as Element)?.matches(TYPED_INTO));
 
 function listen(recorder: Recorder): void {

@@ -35,7 +35,9 @@ export function startRoomForImages(): void {
     // Squeezed to nothing they still have a box, unlike behind a program that fills the window.
     const isNarrow = (least: number) => !!images?.getClientRects().length && images.offsetWidth < least - 4;
     const newest = open.at(-1);
-    for (const panel of open) if (panel !== newest && isNarrow(COMFORTABLE)) FOLDING[panel.id]?.();
+    // Folded under the doctor's hands, a panel would leave what is typed into it to the viewer, as commands.
+    const isInUse = (panel: HTMLElement) => panel === newest || panel.contains(document.activeElement);
+    for (const panel of open) if (!isInUse(panel) && isNarrow(COMFORTABLE)) FOLDING[panel.id]?.();
     const least = images ? Number.parseFloat(getComputedStyle(images).flexBasis) : 0;
     if (newest && FOLDING[newest.id] && isNarrow(least)) newest.classList.add('over');
   }

@@ -5,9 +5,7 @@ import { use } from '../../kit/registry.ts';
 import { app } from '../display/app.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { create } from './wheelSteps.ts';
-
-/** As much wheel distance zooms by the factor e. */
-const ZOOM_DISTANCE = 300;
+import { wheelZoom } from './wheelZoom.ts';
 
 /** Degrees about the curve for each event. */
 const CURVE_STEP = 5;
@@ -34,7 +32,7 @@ export function bindWheel(viewport: Viewport): void {
     if (!event.ctrlKey && !event.metaKey && use('Angio')?.wheel(viewport, event)) return;
     if (event.altKey && turnOther(viewport, (event.deltaY || event.deltaX) > 0 ? 1 : -1)) return;
     if (event.ctrlKey || event.metaKey) {
-      viewport.zoomAt(Math.exp(-event.deltaY / ZOOM_DISTANCE), event.offsetX, event.offsetY);
+      viewport.zoomAt(wheelZoom(event), event.offsetX, event.offsetY);
       return;
     }
     const step = steps.feed(event, app.wheelSpeed);

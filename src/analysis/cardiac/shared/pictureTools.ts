@@ -1,5 +1,6 @@
 /** Dragging on a cardiac picture: brightness, pan, zoom and phases. */
 import { clamp } from '../../../base/numbers.ts';
+import { wheelZoom } from '../../../viewer/mouse/wheelZoom.ts';
 import type { PictureTool } from './mouseScheme.ts';
 import { type Point, panned, type SliceView, zoomed } from './view.ts';
 
@@ -72,7 +73,7 @@ export function followDrag(press: MouseEvent, signal: AbortSignal, { move, relea
 }
 
 export function zoomByWheel(event: WheelEvent, picture: Picture): void {
-  picture.setView(zoomed(picture.view(), canvasPoint(event, picture.canvas), Math.exp(-event.deltaY / 300)));
+  picture.setView(zoomed(picture.view(), canvasPoint(event, picture.canvas), wheelZoom(event)));
 }
 
 /** Each gives what to do with the way that the pointer has gone since the press. */

@@ -80,7 +80,7 @@ export async function makeDiscImage(system: string, folder: string, image: strin
   } catch (error) {
     await rm(unfinished, { force: true });
     const lines = (error as Error).message.trim().split('\n');
-    if (/no space left|not enough space/i.test(lines.join())) throw new Error(NO_ROOM);
+    if (/no space left|not enough space|exceeds free space/i.test(lines.join())) throw new Error(NO_ROOM);
     // One of the tools ends by saying that it gives up, after the line that says why.
     throw new Error((lines.find((line) => line.includes('FAILURE')) ?? lines.at(-1)!).trim());
   }

@@ -1,6 +1,7 @@
 /** The mouse and the wheel on the picture. */
 import { clamp } from '../../../base/numbers.ts';
 import { effectiveButton, LEFT, MIDDLE, RIGHT } from '../../../viewer/mouse/press.ts';
+import { wheelZoom } from '../../../viewer/mouse/wheelZoom.ts';
 import { toggleDockSize } from '../dock/dockHead.ts';
 import { renderMoving, renderStep, settle } from '../frames.ts';
 import { MOST_PITCH } from '../scene/camera.ts';
@@ -13,7 +14,6 @@ import { startContour } from './scissors.ts';
 const RADIANS_PER_PIXEL = 0.01;
 /** As much distance zooms by the factor e. */
 const ZOOM_DRAG = 200;
-const ZOOM_WHEEL = 400;
 const LEVEL_PER_PIXEL = 0.002;
 const WIDTH_PER_PIXEL = 0.003;
 const NARROWEST = 0.01;
@@ -77,7 +77,7 @@ function press(event: MouseEvent): void {
 
 function turnWheel(event: WheelEvent): void {
   event.preventDefault();
-  view.cam.zoom = limitZoom(view.cam.zoom * Math.exp(-(event.deltaY || event.deltaX) / ZOOM_WHEEL));
+  view.cam.zoom = limitZoom(view.cam.zoom * wheelZoom(event));
   renderStep();
 }
 

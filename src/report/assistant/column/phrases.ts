@@ -151,9 +151,10 @@ function takeReading(text: string, reading: PhraseReading, own: boolean, note?: 
 
 async function askModel(finding: Finding, phrase: string) {
   const query = { ...about(finding), phrase, state: chosenOptions(finding.choices), sizes: finding.choices.size };
+  const { placeholder } = ui.typed;
   ui.typed.placeholder = 'Нейросеть разбирает фразу…';
   const answer = await withConsent(() => api.report.aiParse(query));
-  ui.typed.placeholder = 'Или напечатайте';
+  ui.typed.placeholder = placeholder;
   return answer;
 }
 

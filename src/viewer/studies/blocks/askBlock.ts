@@ -8,7 +8,9 @@ import { measuredSeries, needsOneBlock } from '../../../volumes/measuredSeries.t
 import { volumeGeometry } from '../../../volumes/volumeGeometry.ts';
 import { onOtherStudy } from '../../display/shown.ts';
 import type { Viewport } from '../../display/viewport.ts';
+import { seriesThumb } from '../column/thumbnails.ts';
 import { listedName } from '../seriesNames.ts';
+import { headerGroupLabel } from '../switcher/memberLabels.ts';
 import { showPhase } from '../switcher/showPhase.ts';
 
 const WHY = 'Здесь одним списком идут серии, снятые по отдельности. Объём строится и считается по одной из них.';
@@ -24,12 +26,21 @@ export function formsVolume(viewport: Viewport | null): boolean {
 let question: Modal | undefined;
 onOtherStudy(() => question?.close());
 
+/** Blocks often share their name: they are numbered as in the viewport's header, and each has its picture. */
+function choiceOf(block: SeriesRecord, { blocks = [] }: SeriesRecord, choose: () => void): HTMLButtonElement {
+  const choice = button('', choose, { className: 'button no-i18n' });
+  const number = headerGroupLabel(block, { kind: 'block', members: blocks });
+  choice.append(seriesThumb(block), el('span', {}, el('b', {}, number), el('br'), listedName(block)));
+  return choice;
+}
+
 /** Null when the doctor chose none, or has another study before him. */
-function askBlock(blocks: SeriesRecord[], shown: SeriesRecord): Promise<SeriesRecord | null> {
+function askBlock(series: SeriesRecord, shown: SeriesRecord): Promise<SeriesRecord | null> {
   return new Promise((resolve) => {
     let chosen: SeriesRecord | null = null;
+    const blocks = blocksOf(series);
     const choices = blocks.map((block) =>
-      button(listedName(block), () => {
+      choiceOf(block, series, () => {
         chosen = block;
         modal.close();
       }),
@@ -51,7 +62,7 @@ export async function oneSeries(viewport: Viewport | null): Promise<SeriesRecord
   const series = viewport?.series;
   if (!series || !needsOneBlock(series)) return series ?? null;
   const shown = viewport.image ? measuredSeries(series, viewport.image) : series;
-  return askBlock(blocksOf(series), shown);
+  return askBlock(series, shown);
 }
 
 /** Puts that series into the viewport, for planes and slabs of its own. False when the doctor chose none. */

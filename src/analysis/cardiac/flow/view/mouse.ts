@@ -2,6 +2,7 @@
 import { T } from '../../../../i18n/language.ts';
 import { type IconName, iconPath } from '../../../../kit/look/icons.ts';
 import { contextMenu } from '../../../../kit/menu/contextMenu.ts';
+import { wheelZoom } from '../../../../viewer/mouse/wheelZoom.ts';
 import { disc } from '../../shared/masks.ts';
 import { mouseScheme } from '../../shared/mouseScheme.ts';
 import { canvasPoint, dragPicture, followDrag, type Picture, USUAL_BRIGHTNESS } from '../../shared/pictureTools.ts';
@@ -12,7 +13,6 @@ import type { Stage } from './stage.ts';
 
 const BRUSH_SCREEN_PIXELS = 7;
 const SMALLEST_CIRCLE = 1.5;
-const WHEEL_ZOOM = 1.15;
 
 interface Press {
   stage: Stage;
@@ -134,7 +134,7 @@ export function wireMouse(stage: Stage, cine: Cine, signal: AbortSignal): void {
       // A stroke belongs to the phase on which it began.
       if (!down || stage.gesture.brushed) return;
       if (event.ctrlKey || event.metaKey)
-        stage.setView(zoomed(stage.view, canvasPoint(event, canvas), WHEEL_ZOOM ** -down));
+        stage.setView(zoomed(stage.view, canvasPoint(event, canvas), wheelZoom(event)));
       else if (cine.playing()) session.note(cine.speed.step(down > 0 ? -1 : 1));
       else session.showPhase(session.t + down);
     };

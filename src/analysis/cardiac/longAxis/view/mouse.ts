@@ -1,5 +1,6 @@
 /** Which tool a press, a wheel step or a right click on the panes goes to. */
 import { contextMenu } from '../../../../kit/menu/contextMenu.ts';
+import { wheelZoom } from '../../../../viewer/mouse/wheelZoom.ts';
 import { emptyPhase } from '../../series/preparedCine.ts';
 import { mouseScheme } from '../../shared/mouseScheme.ts';
 import { canvasPoint, dragPicture, type Picture, USUAL_BRIGHTNESS } from '../../shared/pictureTools.ts';
@@ -8,8 +9,6 @@ import { isModelView } from '../core/landmarkGrid.ts';
 import { assign, clickCavity, placeAnnulus } from '../state/marking.ts';
 import { correctCavity, dragPoint, editDraft, editProposal, type Press } from './gestures.ts';
 import type { Pane, Stage } from './stage.ts';
-
-const ZOOM_STEP = 1.15;
 
 function mark(press: Press): void {
   const { s, point } = press;
@@ -86,7 +85,7 @@ export function wireMouse(stage: Stage, stepSpeed: (by: 1 | -1) => string, signa
     if (s.drag || !event.deltaY) return;
     const away = event.deltaY < 0 ? 1 : -1;
     if (event.ctrlKey || event.metaKey)
-      stage.setView(zoomed(stage.view, canvasPoint(event, edit.canvas), ZOOM_STEP ** away));
+      stage.setView(zoomed(stage.view, canvasPoint(event, edit.canvas), wheelZoom(event)));
     else if (s.playing) s.note(stepSpeed(away));
     else s.showFrame(s.frame - away);
   }
