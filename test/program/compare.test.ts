@@ -173,3 +173,18 @@ test('studies of one patient are told apart by date, and stand before those of o
     ['прошлое · 11.02.2023', expect.stringContaining('Прошлое исследование: 11.02.2023 · Phantom')],
   ]);
 });
+
+test('the next patient comes with the latest study, whichever was opened first', async () => {
+  const run = await openViewer(stranger, prior, reading);
+  const seen = await run(`
+    const dates = () => viewports().map(({ series }) => series.images[0].studyDate);
+    await setLayout('1x1');
+    viewports()[0].setSeries(app.studies.find(({ date }) => date === '20250101').series[0]);
+    const order = app.patients.find(({ studies }) => studies.length > 1).studies.map(({ date }) => date);
+    commandOf('nextPatient').run();
+    await until(() => dates()[0] !== '20250101');
+    await settled();
+    return [order, dates()[0]];
+  `);
+  expect(seen).toEqual([['20230211', '20240510'], '20240510']);
+});

@@ -30,7 +30,15 @@ export function currentPatient(): PatientRecord | undefined {
 export const isEarlierStudy = (study: StudyRecord): boolean =>
   !!study.date && app.studies.some((other) => other.date > study.date && likelySamePatient(study, other));
 
-export const patientSeries = (): SeriesRecord[] => currentPatient()?.studies.flatMap(({ series }) => series) ?? [];
+/** Dates are YYYYMMDD; studies without one come last. */
+export const newestFirst = (a: { date: string }, b: { date: string }): number =>
+  (b.date || '').localeCompare(a.date || '');
+
+/** Whatever was opened first, the latest study is the one to be read. */
+export const studiesByDate = (patient: PatientRecord | undefined): StudyRecord[] =>
+  patient?.studies.toSorted(newestFirst) ?? [];
+
+export const patientSeries = (): SeriesRecord[] => studiesByDate(currentPatient()).flatMap(({ series }) => series);
 
 export function imagesOf(study: StudyRecord): ImageRecord[] {
   const key = keyOfStudy(study);

@@ -8,9 +8,10 @@ import { viewerEvents } from '../display/events.ts';
 import { setActive } from '../display/grid/activeViewport.ts';
 import { leaveEveryMode } from '../display/modes.ts';
 import { studyTitle } from '../display/names.ts';
-import { currentPatient, isEarlierStudy, patientSeries, studyOf } from '../display/openStudies.ts';
+import { currentPatient, isEarlierStudy, patientSeries, studiesByDate, studyOf } from '../display/openStudies.ts';
 import { refreshUi } from '../display/redraw.ts';
 import { seriesPicked } from './compare/comparison.ts';
+import { lastRead } from './session/readingOrder.ts';
 import { returnToStudy } from './session/session.ts';
 
 export function stepSeries(delta: number): void {
@@ -39,14 +40,16 @@ export function stepPatient(delta: number): void {
   const place = patients.indexOf(currentPatient()!);
   const next = patients[(place + delta + patients.length) % patients.length]!;
   viewerEvents.emit('beforeTurningAway');
-  if (!returnToStudy(next.studies)) showPatient(next);
+  const studies = studiesByDate(next);
+  // An earlier study may have been left arranged at its own time.
+  if (!returnToStudy([lastRead(studies) ?? studies[0]!])) showPatient(next);
 }
 
 /** Every viewport gets one of the patient's series. */
 export function showPatient(patient: PatientRecord | undefined): void {
   if (!patient) return;
   leaveEveryMode();
-  const series = patient.studies.flatMap((study) => study.series);
+  const series = studiesByDate(patient).flatMap((study) => study.series);
   for (const [i, viewport] of app.viewports.entries()) viewport.setSeries(series[i % series.length]!);
   if (app.viewports[0]) setActive(app.viewports[0]);
 }

@@ -1,14 +1,14 @@
 /** The series column: what is open in this window, by patient and study, with a picture of every series. */
 
 import './column.css';
-import type { PatientRecord, SeriesRecord, StudyRecord } from '../../../base/records/series.ts';
+import type { PatientRecord, SeriesRecord } from '../../../base/records/series.ts';
 import { button, el } from '../../../kit/dom.ts';
 import { icon } from '../../../kit/look/icons.ts';
 import { followPref, pref } from '../../../kit/preferences/preferences.ts';
 import { provide, use } from '../../../kit/registry.ts';
 import { app } from '../../display/app.ts';
 import { viewerEvents } from '../../display/events.ts';
-import { allSeries, shownStudy } from '../../display/openStudies.ts';
+import { allSeries, shownStudy, studiesByDate } from '../../display/openStudies.ts';
 import { onRefreshUi, refreshUi } from '../../display/redraw.ts';
 import type { Shown } from '../../display/shown.ts';
 import { Viewport } from '../../display/viewport.ts';
@@ -65,15 +65,12 @@ function bar(): HTMLElement {
   );
 }
 
-/** YYYYMMDD texts; studies without a date come last. */
-const newestFirst = (a: StudyRecord, b: StudyRecord) => (b.date || '').localeCompare(a.date || '');
-
 function patientElements(patient: PatientRecord): HTMLElement[] {
   const inGroup = hasHeader(patient);
   // Without a header of its own a folded patient is folded study by study.
   if (!inGroup && app.collapsed.delete(patientFold(patient)))
     for (const study of patient.studies) app.collapsed.add(studyFold(study));
-  const studies = [...patient.studies].sort(newestFirst).map(studyGroup);
+  const studies = studiesByDate(patient).map(studyGroup);
   return inGroup ? [patientGroup(patient, studies)] : studies;
 }
 

@@ -8,11 +8,8 @@ import { iconPath } from '../../../kit/look/icons.ts';
 import type { MenuEntry, MenuItem } from '../../../kit/menu/menuItems.ts';
 import { app } from '../../display/app.ts';
 import { type DatedStudy, ptName, studyTitle } from '../../display/names.ts';
-import { studyOf } from '../../display/openStudies.ts';
+import { newestFirst, studyOf } from '../../display/openStudies.ts';
 import type { Viewport } from '../../display/viewport.ts';
-
-/** Dates are YYYYMMDD; studies without one come last. */
-const newestFirst = (a: { date: string }, b: { date: string }) => (b.date || '').localeCompare(a.date || '');
 
 /** The same patient's first, each group from the newest on. */
 export function compareTargets({ series }: Viewport): StudyRecord[] {
