@@ -1,7 +1,22 @@
 /** How the other programs of the viewer reach the report. Importing this loads nothing of the editor. */
-import type { ReportMeasure } from '../base/records/report.ts';
+import type { ReportMeasure, ReportResult } from '../base/records/report.ts';
+import type { StudyRecord } from '../base/records/series.ts';
 import { panelStudy } from './editor/panelStudy.ts';
 import { report } from './report.ts';
+
+/** Names what a text is the result of. */
+export interface ResultOrigin extends Omit<ReportResult, 'text'> {
+  /** Names of its section, or what was measured; the first that the report has counts. */
+  about: readonly string[];
+}
+
+/** What an analysis program measured. */
+export interface ProgramResult extends ResultOrigin {
+  lines: readonly string[];
+}
+
+/** Whether the report has the result as it is now, another one of the same source, or none. */
+export type FollowedResult = 'same' | 'other' | 'none';
 
 export interface ReportPanel {
   /** The panel is shown: docked, floating or in its own window. */
@@ -15,10 +30,12 @@ export interface ReportPanel {
   /** Shows the panel in this window and brings the window that holds it to the front. */
   focusPanel(): Promise<void>;
   /**
-   * Shows the panel and inserts the text into the active section, or where the `earlier` one still stands as it was
-   * inserted. False when no section could take it.
+   * Shows the panel and inserts the text into the active section. A program's result goes where it belongs, in place of what
+   * the same source gave before. False when no section could take it.
    */
-  addText(text: string, earlier?: string): Promise<boolean>;
+  addText(text: string, origin?: ResultOrigin): Promise<boolean>;
+  /** Corrects a result that the study's report has as it `was`. */
+  followResult(study: StudyRecord, was: string, text: string, origin: ResultOrigin): Promise<FollowedResult>;
   /** False when the panel is hidden or shows another study. */
   receiveMeasurement(measure: ReportMeasure): boolean;
   /** Shows the panel, and starts or stops dictation in it. */
@@ -37,17 +54,31 @@ declare module '../kit/registry.ts' {
   }
 }
 
-/** By what they are the results of. */
-const sent = new WeakMap<object, string>();
+const textOf = ({ lines }: ProgramResult) => lines.join('\n');
+
+/** Puts a result into the report, unless it belongs to another study. The caller tells how that went. */
+export async function addToReport(studyUid: string, result: ProgramResult): Promise<boolean> {
+  return panelStudy()?.uid === studyUid && report.addText(textOf(result), result);
+}
+
+/** The strokes of a correction come one after another. */
+const QUIET_MS = 300;
+
+/** What each source measured last in this window. */
+const measured = new Map<string, { text: string; timer: number }>();
 
 /**
- * Puts result lines into the report, unless it belongs to another study. The caller tells how that went. Corrected results
- * take the place of those that the same source gave before: two ejection fractions of one heart would contradict each other.
+ * Keeps the report in step with a result that is being corrected. One that the doctor left behind on another day, or in
+ * another window, is not taken for this one: `differs` then tells him.
  */
-export async function addToReport(studyUid: string, lines: readonly string[], source: object): Promise<boolean> {
-  if (panelStudy()?.uid !== studyUid) return false;
-  const text = lines.join('\n');
-  const added = await report.addText(text, sent.get(source));
-  if (added) sent.set(source, text);
-  return added;
+export function followInReport(study: StudyRecord, result: ProgramResult, differs: () => void): void {
+  const [key, text] = [`${study.uid} ${result.source}`, textOf(result)];
+  const last = measured.get(key);
+  clearTimeout(last?.timer);
+  const follow = async () => {
+    measured.set(key, { text, timer: 0 });
+    const now = await report.followResult(study, last?.text ?? text, text, result).catch(console.error);
+    if (now === 'other') differs();
+  };
+  measured.set(key, { text: last?.text ?? text, timer: window.setTimeout(follow, QUIET_MS) });
 }

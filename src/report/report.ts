@@ -18,6 +18,12 @@ async function loaded(): Promise<Panel> {
   return panel;
 }
 
+/** Nobody has to wait for the panel on account of a report that has nothing of this source. */
+async function hasStored(studyUid: string, source: string): Promise<boolean> {
+  const file = await api.report.load(studyUid);
+  return !!file && 'results' in file && !!file.results?.some((one) => one.source === source);
+}
+
 export const report: ReportPanel = {
   get open() {
     return panel?.isOpen() ?? false;
@@ -29,6 +35,10 @@ export const report: ReportPanel = {
   toggle: async (show, local) => (await loaded()).toggle(show, local),
   focusPanel: async () => (await loaded()).focusPanel(),
   addText: async (...texts) => (await loaded()).addText(...texts),
+  async followResult(study, was, text, origin) {
+    if (!panel && !(await hasStored(study.uid, origin.source))) return 'none';
+    return (await loaded()).followResult(study, was, text, origin);
+  },
   dictate: async (local) => (await loaded()).dictate(local),
   receiveMeasurement: (measure) => panel?.receiveMeasurement(measure) ?? false,
   heard: (phrase) => panel?.heard(phrase),

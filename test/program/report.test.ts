@@ -140,10 +140,7 @@ test('a report stays with its study, a window that only looked saves nothing, an
 test('the living panel works in a window of its own and comes back', async () => {
   const viewer = await startViewer({ series: SERIES });
   await useDetailedMode(viewer);
-  expect(await viewer.run(({ Report }) => Report.addText('ФВ 24 %\nКДО 210 мл\n'))).toBe(true);
-  const corrected = ({ Report }: InViewer) => Report.addText('ФВ 60 %\nКДО 120 мл', 'ФВ 24 %\nКДО 210 мл\n');
-  expect(await viewer.run(corrected)).toBe(true);
-  expect(await reportText(viewer)).not.toMatch(/24|210/);
+  expect(await viewer.run(({ Report }) => Report.addText('ФВ 60 %\nКДО 120 мл'))).toBe(true);
   await viewer.page.click('#report-detach');
   const popup = await vi.waitUntil(async () => {
     for (const page of await viewer.page.browser().pages()) if (await page.$('.report-window #report')) return page;

@@ -75,6 +75,24 @@ export interface ReportLogEntry {
   concl?: { text: string; rec: string };
 }
 
+/** Something abnormal in a result, in the words of a doctor. */
+export interface ResultFinding {
+  /** Of the number: «Фракция выброса левого желудочка снижена». */
+  says: string;
+  /** Of which organ that is, when the result stands apart from it, and parts of the words that would deny it there. */
+  organ?: string;
+  denials?: string[];
+}
+
+/** What an analysis program put into a report. */
+export interface ReportResult {
+  /** The program and what it measured: the same in every window and on every day. */
+  source: string;
+  text: string;
+  /** The ready text may not deny them. */
+  finds: ResultFinding[];
+}
+
 /** The saved report of one study. */
 export interface ReportFile {
   version: 1;
@@ -84,6 +102,8 @@ export interface ReportFile {
   /** The assistant's open draft of one finding; the editor only carries it. */
   live: unknown;
   log: ReportLogEntry[];
+  /** Absent in the files of earlier versions. */
+  results?: ReportResult[];
   /** Free dictation that is not assembled yet. */
   raw: string;
   asm: KeptDraft | null;

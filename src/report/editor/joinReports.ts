@@ -1,5 +1,5 @@
 /** Joins what two windows wrote into one report at the same time. */
-import type { ReportFile, ReportSection } from '../../base/records/report.ts';
+import type { ReportFile, ReportResult, ReportSection } from '../../base/records/report.ts';
 
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
 
@@ -46,6 +46,13 @@ function joinDrafts(base: ReportFile['asm'], own: ReportFile['asm'], other: Repo
   return { ...draft, secs: Object.fromEntries(secs) };
 }
 
+/** Each source has one result. */
+function joinResults({ results: base = [] }: ReportFile, own: ReportFile, { results: other = [] }: ReportFile) {
+  const from = (results: ReportResult[], { source }: ReportResult) => results.find((one) => one.source === source);
+  const joined = (own.results ?? []).map((one) => changed(from(base, one) ?? one, one, from(other, one) ?? one));
+  return [...other.filter((one) => !from(joined, one)), ...joined];
+}
+
 /** `base` is what this window last read or saved, `own` what it made of it, `other` what another one saved meanwhile. */
 export function joinReports(base: ReportFile, own: ReportFile, other: ReportFile): ReportFile {
   const titles = ({ sections }: ReportFile) => sections.map(({ t }) => t);
@@ -68,6 +75,7 @@ export function joinReports(base: ReportFile, own: ReportFile, other: ReportFile
     log: [...other.log, ...own.log.filter((entry) => !other.log.some((known) => isSame(known, entry)))].toSorted(
       (a, b) => a.at - b.at,
     ),
+    results: joinResults(base, own, other),
     raw: joinText(base.raw, own.raw, other.raw),
     asm: joinDrafts(base.asm, own.asm, other.asm),
     voiceConflicts: changed(base.voiceConflicts, own.voiceConflicts, other.voiceConflicts),

@@ -7,13 +7,16 @@ import { tell } from '../elements/elements.ts';
 import { reportEvents } from './extensions.ts';
 import { htmlOf } from './markup.ts';
 import { besideText, type JudgedReport, judgeTemplate, type TemplateSentence, withoutStruck } from './readyText.ts';
+import { withResultsSaid } from './results.ts';
 import { collect, confirmedContent, reveal, sectionView, setActive } from './sections.ts';
 import { editedTemplate } from './sectionText.ts';
 import { draftEditor, isSimple, shownReport, shownTemplate } from './state.ts';
 
 /** For each section the sentences of its template part. */
 export function judgedTemplate(report: JudgedReport | undefined = shownReport()) {
-  return report ? judgeTemplate(report, shownTemplate(), confirmedContent()) : [];
+  if (!report) return [];
+  const read = withResultsSaid(report, shownTemplate(), shownReport()?.results ?? []);
+  return judgeTemplate(read.report, read.template, confirmedContent());
 }
 
 /** Whether nothing of a section's template part leaves with the report. */

@@ -1,11 +1,18 @@
 /** A report while it is being written, made from a template or from its file. */
 import * as v from 'valibot';
-import type { ReportFile, ReportSection, ReportTemplate, SectionHeading } from '../../base/records/report.ts';
+import type {
+  ReportFile,
+  ReportResult,
+  ReportSection,
+  ReportTemplate,
+  SectionHeading,
+} from '../../base/records/report.ts';
 import { TITLES } from '../plainReport.ts';
 import { cleanMarkup, markupHtml } from './markup.ts';
 import { readKeptDraft } from './savedDraft.ts';
 
 export interface OpenReport extends Omit<ReportFile, 'version' | 'updated'> {
+  results: ReportResult[];
   /** What the second and the third recogniser heard for `raw`. These and the rest are not saved. */
   alt: string;
   third: string;
@@ -34,7 +41,17 @@ export function newReport(template?: ReportTemplate): OpenReport {
   const sections = (template?.sections ?? []).map(
     (section): ReportSection => ({ ...headingOf(section), said: '', tpl: markupHtml(section.x), off: false }),
   );
-  const empty = { live: null, log: [], raw: '', asm: null, voiceConflicts: [], alt: '', third: '', takes: [] };
+  const empty = {
+    live: null,
+    log: [],
+    results: [],
+    raw: '',
+    asm: null,
+    voiceConflicts: [],
+    alt: '',
+    third: '',
+    takes: [],
+  };
   return { tpl: template?.id ?? '', sections, ...empty };
 }
 
@@ -54,9 +71,9 @@ export const firstSection = ({ sections }: OpenReport): number =>
     sections.findIndex(({ t }) => !PREAMBLE.includes(t)),
   );
 
-export function fileOf({ tpl, sections, live, log, raw, asm, voiceConflicts }: OpenReport): ReportFile {
+export function fileOf({ tpl, sections, live, log, results, raw, asm, voiceConflicts }: OpenReport): ReportFile {
   const recent = log.slice(-SAVED_LOG_ENTRIES);
-  return { version: 1, tpl, sections, live, log: recent, raw, asm, voiceConflicts, updated: Date.now() };
+  return { version: 1, tpl, sections, live, log: recent, results, raw, asm, voiceConflicts, updated: Date.now() };
 }
 
 // A file may have been edited by hand or written by another version: what is wrong in it is left out, the rest stays.
@@ -92,10 +109,12 @@ const LOG_ENTRY = v.object({
   title: orNone(v.string()),
   concl: orNone(v.object({ text: v.string(), rec: v.string() })),
 });
+const FINDING = v.object({ says: v.string(), organ: orNone(v.string()), denials: orNone(v.array(v.string())) });
+const RESULT = v.object({ source: v.string(), text: v.string(), finds: v.array(FINDING) });
 const CONFLICT = v.pipe(v.array(v.pipe(v.string(), v.regex(/\S/))), v.minLength(2));
 
 /** Null for a file without sections. */
-export function reportOfFile(file: Record<keyof ReportFile, unknown>): OpenReport | null {
+export function reportOfFile(file: { [Field in keyof ReportFile]: unknown }): OpenReport | null {
   const sections = soundOnes(SECTION, file.sections);
   if (!sections.length) return null;
   return {
@@ -104,6 +123,7 @@ export function reportOfFile(file: Record<keyof ReportFile, unknown>): OpenRepor
     sections,
     live: file.live ?? null,
     log: soundOnes(LOG_ENTRY, file.log),
+    results: soundOnes(RESULT, file.results),
     raw: v.parse(TEXT, file.raw),
     asm: readKeptDraft(file.asm),
     voiceConflicts: soundOnes(CONFLICT, file.voiceConflicts),

@@ -39,7 +39,7 @@ async function readReport(uid: string): Promise<{ report: OpenReport; stored: Re
 }
 
 /** A report is read from disk once for each window. */
-async function ensure(study: StudyRecord): Promise<StudyReport> {
+export async function reportOf(study: StudyRecord): Promise<StudyReport> {
   if (!panel.templates.length) await fetchTemplates();
   const key = keyOfStudy(study);
   const known = openReports.get(key);
@@ -116,7 +116,7 @@ async function turnTo(study: StudyRecord | undefined, hide: () => void): Promise
   const routed = wasShowing && (await monitorLink.routeReport(study.uid, 'show'));
   if (!stillWanted()) return;
   if (routed) return hide();
-  const held = await ensure(study);
+  const held = await reportOf(study);
   if (stillWanted()) showReport(held);
 }
 

@@ -4,11 +4,11 @@ import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
 import { statusText } from '../../kit/status/status.ts';
 import { redrawOthers, refreshUi } from '../../viewer/display/redraw.ts';
 import { monitorLink } from '../../viewer/workspace/monitors/monitorLink.ts';
+import type { ResultOrigin } from '../addToReport.ts';
 import { startAssistant } from '../assistant/assistant.ts';
 import { startDictation } from '../dictation/dictation.ts';
 import { startChoices } from '../editor/answeredChoices.ts';
 import { renderAuto } from '../editor/autotexts.ts';
-import { replaceText } from '../editor/earlierText.ts';
 import { extensions, reportEvents } from '../editor/extensions.ts';
 import { startFollowing } from '../editor/followMeasurements.ts';
 import { heard } from '../editor/heard.ts';
@@ -40,6 +40,7 @@ import { startMoreMenu } from './moreMenu.ts';
 import { drawJoined, hearSaved, render, showReport, turnToActive } from './opening.ts';
 import { detach, dock, putIntoViewer } from './ownWindow.ts';
 import { place, startPlacement } from './placement.ts';
+import { followResult, putResult } from './programResults.ts';
 import { keepTyped, startTypedPhrase } from './typedPhrase.ts';
 
 /** Brings the buttons in line with the report and with what the extensions are doing. */
@@ -86,17 +87,17 @@ async function toggle(shown = !isOpen(), local = false): Promise<void> {
   else if (local || !(await routed('show'))) await show();
 }
 
-async function addText(text: string, earlier = ''): Promise<boolean> {
+async function addText(text: string, origin?: ResultOrigin): Promise<boolean> {
   const study = panelStudy();
   if (!isOpen()) await toggle(true);
   await render(hide);
   // The results are those of the study that was active when they were handed over.
   if (!isOpen() || !study || panel.shown?.key !== keyOfStudy(study) || !inputTarget()) return false;
   snapshot();
-  const replaced = replaceText(earlier, text);
-  if (!replaced) insertText(text);
+  if (origin) putResult(panel.shown, text, origin);
+  else insertText(text);
   changed();
-  reveal(replaced ?? inputTarget());
+  reveal(inputTarget());
   return true;
 }
 
@@ -178,6 +179,7 @@ export function createPanel() {
     isListening: () => extensions.dictation?.listening ?? false,
     toggle,
     addText,
+    followResult,
     heard,
     receiveMeasurement,
     text: () => (panel.shown ? plainText(parts()) : ''),

@@ -9,7 +9,8 @@ test('results go into the report of their own study only', async () => {
   const [own, other] = ['1.1', '1.2'].map((uid) => ({ uid, series: [] }) as unknown as StudyRecord);
   const addText = vi.spyOn(report, 'addText').mockResolvedValue(true);
   const note = vi.fn();
-  const send = resultButtons(own!, () => ['ФВ 60%.'], note).element.querySelector<HTMLElement>('.cd-to-report')!;
+  const result = { source: 'heart', about: [], lines: ['ФВ 60%.', 'КДО 100 мл.'], finds: [] };
+  const send = resultButtons(own!, () => result, note).element.querySelector<HTMLElement>('.cd-to-report')!;
 
   app.studies = [other!, own!];
   send.click();
@@ -18,8 +19,5 @@ test('results go into the report of their own study only', async () => {
 
   app.studies = [own!];
   send.click();
-  await vi.waitFor(() => expect(addText).toHaveBeenCalledWith('ФВ 60%.\n', undefined));
-  // Corrected results take the place of these.
-  send.click();
-  await vi.waitFor(() => expect(addText).toHaveBeenLastCalledWith('ФВ 60%.\n', 'ФВ 60%.\n'));
+  await vi.waitFor(() => expect(addText).toHaveBeenCalledWith('ФВ 60%.\nКДО 100 мл.', result));
 });

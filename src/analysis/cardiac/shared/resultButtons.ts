@@ -1,17 +1,42 @@
+import type { ResultFinding } from '../../../base/records/report.ts';
 import type { StudyRecord } from '../../../base/records/series.ts';
 import { el } from '../../../kit/dom.ts';
-import { addToReport } from '../../../report/addToReport.ts';
+import { addToReport, followInReport, type ProgramResult } from '../../../report/addToReport.ts';
 import { button } from './controls.ts';
 
+const OTHER = 'В описании стоит другой результат. Кнопка «В описание» заменит его этим.';
+
+/* no-i18n */
+const left = { organ: 'Левый желудочек' };
+const right = { organ: 'Правый желудочек' };
+const contracts = { denials: ['ократи', 'функци'] };
+const isWide = { denials: ['расширен', 'размер'] };
+
+/** What the numbers of a heart may tell, and what the ready text of a report would say to the contrary. */
+export const HEART_FINDINGS = {
+  leftWeak: { says: 'Фракция выброса левого желудочка снижена', ...left, ...contracts },
+  leftLarge: { says: 'Конечно-диастолический объём левого желудочка увеличен', ...left, ...isWide },
+  leftHeavy: { says: 'Масса миокарда левого желудочка увеличена', ...left, denials: ['олщин', 'утолщ', 'гипертроф'] },
+  rightWeak: { says: 'Фракция выброса правого желудочка снижена', ...right, ...contracts },
+  rightLarge: { says: 'Конечно-диастолический объём правого желудочка увеличен', ...right, ...isWide },
+  atriumLarge: { says: 'Объём левого предсердия увеличен', organ: 'Предсердия', ...isWide },
+} satisfies Record<string, ResultFinding>;
+
+/** Where a report has the numbers of a heart. */
+export const HEART_NUMBERS = [/* no-i18n */ 'Количественные показатели', /* no-i18n */ 'Объём левого желудочка'];
+
 /** The buttons that hand a cardiac window's result lines to the clipboard and the report. */
-export function resultButtons(study: StudyRecord, lines: () => string[], note: (text: string, warn?: boolean) => void) {
+export function resultButtons(
+  study: StudyRecord,
+  result: () => ProgramResult,
+  note: (text: string, warn?: boolean) => void,
+) {
   async function copy(): Promise<void> {
-    await api.net.copy(lines().join('\n'));
+    await api.net.copy(result().lines.join('\n'));
     note('Результаты скопированы: вставьте их в описание.');
   }
   async function toReport(): Promise<void> {
-    // The empty line ends the block, so that what follows in the report does not run into its last sentence.
-    const added = await addToReport(study.uid, [...lines(), ''], lines);
+    const added = await addToReport(study.uid, result());
     if (added) note('Результаты добавлены в описание: оно откроется после закрытия этого окна.');
     else note('Не удалось открыть описание. Результаты можно скопировать кнопкой рядом.', true);
   }
@@ -21,8 +46,10 @@ export function resultButtons(study: StudyRecord, lines: () => string[], note: (
   ];
   return {
     element: el('div', { className: 'cd-actions' }, ...buttons),
+    /** After every change of the results. */
     enable(ready: boolean): void {
       for (const one of buttons) one.disabled = !ready;
+      if (ready) followInReport(study, result(), () => note(OTHER));
     },
   };
 }

@@ -1,27 +1,30 @@
 /** The results as a text for the report. */
 
+import type { ResultFinding } from '../../../base/records/report.ts';
 import type { VesselsHistoryEntry } from '../../../base/records/vessels.ts';
 import { T } from '../../../i18n/language.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { Cpr } from '../../../reformat/curved/state.ts';
-import { addToReport } from '../../../report/addToReport.ts';
+import { addToReport, followInReport, type ProgramResult } from '../../../report/addToReport.ts';
 import { report } from '../../../report/report.ts';
+import { app } from '../../../viewer/display/app.ts';
 import { dateText } from '../core/comparison.ts';
 import { cmAt, num } from '../core/line.ts';
+import type { MeasuredVessel } from '../core/part.ts';
 import { comparison, isLaterStudy } from './history.ts';
 import { finishedVessel } from './outlining.ts';
-import { seriesMeta } from './saving.ts';
-import { current, shownLumen, state } from './state.ts';
+import { saveSoon, seriesMeta } from './saving.ts';
+import { current, shownVessel, state, type VesselEntry, vesselEvents } from './state.ts';
 
 const headOf = (name: string) =>
   `Анализ сосуда «${name}» (справочный расчёт по контурам просвета на полувысоте яркости, проверьте на сечениях):`;
 
-function sectionLine(): string[] {
-  const [vessel, lumen] = [finishedVessel(), shownLumen()];
-  if (!vessel || !lumen) return [];
+function sectionLine({ line, Q }: MeasuredVessel, section: number): string[] {
+  const lumen = Q[section];
+  if (!lumen) return [];
   const { area, dmean, dmin, dmax, small, doubtful } = lumen;
   const parts = [
-    `Сечение на ${cmAt(vessel.line, Cpr.sec!.index)} см: S ${num(area)} мм², Dср ${num(dmean)} мм, Dmin ${num(dmin)} мм, Dmax ${num(dmax)} мм`,
+    `Сечение на ${cmAt(line, section)} см: S ${num(area)} мм², Dср ${num(dmean)} мм, Dmin ${num(dmin)} мм, Dmax ${num(dmax)} мм`,
     small && '(меньше 3 вокселей — ненадёжно)',
     doubtful && '(контур сомнителен)',
   ];
@@ -37,10 +40,8 @@ function comparedWith(other: VesselsHistoryEntry): string {
   );
 }
 
-function resultLines(): string[] {
-  // First: finishing the contours may make measures again.
-  const section = sectionLine();
-  const lines = [...current().measures.map(({ line }) => T(line)), ...section];
+function resultLines(vessel: MeasuredVessel | null, section: number): string[] {
+  const lines = [...current().measures.map(({ line }) => T(line)), ...(vessel ? sectionLine(vessel, section) : [])];
   if (!lines.length) return [];
   const rows = comparison();
   return [
@@ -50,16 +51,58 @@ function resultLines(): string[] {
   ];
 }
 
+/** What a doctor would say of these measures: the ready text of a report may not deny it. */
+/* no-i18n */
+function findsOf({ measures }: VesselEntry, vessel: string): ResultFinding[] {
+  const said = measures.flatMap(({ kind, value }) => {
+    if (kind === 'aneurysm' || kind === 'evar') return `Аневризма: ${vessel}`;
+    if (kind === 'stenosis') return value === 0 ? [] : `Стеноз: ${vessel}`;
+    return kind === 'wall' ? `${vessel} ${num(value!, 0)} мм` : [];
+  });
+  return [...new Set(said)].map((says) => ({ says }));
+}
+
+/* no-i18n */
+function resultOf(lines: string[], source: string): ProgramResult {
+  const { name, group } = current();
+  // «Почечная справа» by itself might be a kidney.
+  const vessel = `${name} ${group === 'vein' ? 'вена' : 'артерия'}`;
+  const finds = findsOf(current(), vessel);
+  return { source, about: [finds[0]?.says ?? `Стеноз: ${vessel}`], lines, finds };
+}
+
 /** To the clipboard; a report that is open takes the lines at once. */
 export async function copyResults(): Promise<void> {
-  const lines = resultLines();
+  // First: finishing the contours may make measures again.
+  const vessel = finishedVessel();
+  const section = Cpr.sec?.index ?? 0;
+  const lines = resultLines(vessel, section);
   if (!lines.length) {
     showStatus('Пока нечего копировать: проведите кривую и сделайте измерение');
     return;
   }
   await api.net.copy(lines.join('\n'));
-  const added = report.open && (await addToReport(seriesMeta().study, lines, current()));
+  const source = current().report?.source ?? `vessel-${crypto.randomUUID()}`;
+  const added = report.open && (await addToReport(seriesMeta().study, resultOf(lines, source)));
+  if (added) {
+    current().report = { source, section };
+    saveSoon();
+  }
   showStatus(
     added ? 'Результаты добавлены в описание и скопированы' : 'Результаты скопированы: вставьте их в описание',
   );
 }
+
+/** A vessel that is being outlined has no measures of its new contours yet. */
+function followMeasures(): void {
+  const { report: reported } = current();
+  const [vessel, study] = [shownVessel(), app.studies.find(({ uid }) => uid === Cpr.series?.images[0]?.studyUid)];
+  if (!reported || !vessel || !study || state.job) return;
+  const lines = resultLines(vessel, reported.section);
+  if (!lines.length) return;
+  followInReport(study, resultOf(lines, reported.source), () =>
+    showStatus('В описании стоит другой результат этого сосуда. «Скопировать в описание» заменит его'),
+  );
+}
+
+vesselEvents.on('measures', followMeasures);

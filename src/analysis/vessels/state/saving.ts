@@ -30,7 +30,7 @@ export function seriesMeta(): VesselsMeta {
 }
 
 function toStored(vessel: VesselEntry): StoredVessel {
-  const { name, sameAs, auto, group, checked, pts, bridges, measures, evar, readBack, Q } = vessel;
+  const { name, sameAs, auto, group, checked, pts, bridges, measures, evar, report, readBack, Q } = vessel;
   return {
     name,
     sameAs,
@@ -41,6 +41,7 @@ function toStored(vessel: VesselEntry): StoredVessel {
     bridges,
     measures,
     evar,
+    report,
     edits: readBack?.length ? readBack : editsOf(Q),
   };
 }

@@ -1,4 +1,5 @@
 /** The numbers of all outlined vessels, and the lines that go into the report. */
+import type { ResultFinding } from '../../../../base/records/report.ts';
 import { isMeasuredInPlane } from '../../series/flowImage.ts';
 import { fmt } from '../../shared/format.ts';
 import { meanIn, staticPlane } from '../core/corrections.ts';
@@ -82,6 +83,29 @@ function doubts({ vel, vessels, range, nt, beat }: FlowPlane, unwrapped: boolean
       `${series}: нет снимков скорости, фаз: ${beat.missing.length} из ${nt + beat.missing.length}; поток в них взят по соседним фазам.`,
     runsOver(beat) && `${series}: записанная ЧСС не сходится с временем фаз, минутный объём может быть неверным.`,
   ];
+}
+
+/** Percent, cm/s and a ratio: beyond these a valve leaks or narrows the way, or blood takes another one. */
+const MOST = { leak: 20, speed: 250, shunt: 1.5 };
+/** What a doctor would say of these numbers: the ready text of a report may not deny it. */
+/* no-i18n */
+export function flowFinds(all: readonly Measured[]): ResultFinding[] {
+  const { qpqs = 1 } = ratio(all) ?? {};
+  const some = (isMeant: (res: FlowMeasures) => boolean) => all.some(({ id, res }) => id !== 'x' && isMeant(res));
+  const finds = [
+    some(({ rf }) => rf > MOST.leak) && {
+      says: 'Фракция регургитации повышена',
+      organ: 'Клапаны',
+      denials: ['егургитац', 'едостаточн'],
+    },
+    some(({ vmax }) => vmax > MOST.speed) && {
+      says: 'Пиковая скорость потока повышена',
+      organ: 'Клапаны',
+      denials: ['стеноз'],
+    },
+    Math.max(qpqs, 1 / qpqs) > MOST.shunt && { says: 'Объём сброса крови увеличен' },
+  ];
+  return finds.filter((find) => find !== false);
 }
 
 /* no-i18n */

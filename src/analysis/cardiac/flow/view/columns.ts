@@ -3,12 +3,13 @@
 import type { StudyRecord } from '../../../../base/records/series.ts';
 import { T } from '../../../../i18n/language.ts';
 import { el } from '../../../../kit/dom.ts';
+import type { ProgramResult } from '../../../../report/addToReport.ts';
 import { button, noteLine } from '../../shared/controls.ts';
 import { fmt } from '../../shared/format.ts';
-import { resultButtons } from '../../shared/resultButtons.ts';
+import { HEART_NUMBERS, resultButtons } from '../../shared/resultButtons.ts';
 import { taskButtons } from '../../shared/taskButtons.ts';
 import type { FlowPlane } from '../state/planes.ts';
-import { measured, reportLines } from '../state/results.ts';
+import { flowFinds, measured, reportLines } from '../state/results.ts';
 import type { FlowSession } from '../state/session.ts';
 import { VESSELS } from '../state/vessels.ts';
 import { showResults } from './resultsPanel.ts';
@@ -77,12 +78,16 @@ function corrections(session: FlowSession): HTMLElement[] {
 export function rightColumn(session: FlowSession, study: StudyRecord): HTMLElement {
   const results = el('div', { className: 'flow-results' });
   const { element, note } = noteLine();
-  const lines = () => reportLines(measured(session.planes), session.corrections);
-  const actions = resultButtons(study, lines, note);
+  function result(): ProgramResult {
+    const all = measured(session.planes);
+    const lines = reportLines(all, session.corrections);
+    return { source: 'heart-flow', about: HEART_NUMBERS, lines, finds: flowFinds(all) };
+  }
+  const actions = resultButtons(study, result, note);
   session.events.on('note', note);
   session.events.on('changed', () => {
     showResults(results, session);
-    actions.enable(lines().length > 0);
+    actions.enable(measured(session.planes).length > 0);
   });
   const heading = el('h3', {}, 'Коррекции');
   return el('aside', { className: 'cd-right' }, results, heading, ...corrections(session), actions.element, element);

@@ -1,7 +1,9 @@
 /** Volumes, fractions and annulus excursions from the marks on the four- and two-chamber views. */
+import type { ResultFinding } from '../../../../base/records/report.ts';
 import type { LongAxisCine } from '../../series/preparedCine.ts';
 import { doubtLines } from '../../shared/doubts.ts';
 import { fmt } from '../../shared/format.ts';
+import { HEART_FINDINGS } from '../../shared/resultButtons.ts';
 import { biplane, excursion, millimetres, mono } from '../core/measure.ts';
 import { measureCavity } from './cavities.ts';
 
@@ -81,6 +83,20 @@ export function compute(cines: readonly LongAxisCine[], bsa: number, chosenSex?:
 }
 
 export type LaxNumbers = NonNullable<ReturnType<typeof compute>>;
+
+/** Percent and millimetres: below these a ventricle contracts less than it should. */
+const LEAST = { ef: 50, mapse: 8, tapse: 17 };
+
+/** What a doctor would say of these numbers: the ready text of a report may not deny it. */
+export function laxFinds({ lv, la, laRef, mapse, tapse }: LaxNumbers): ResultFinding[] {
+  const largest = laRef?.lamax[1] ?? LA_REF.M.lamax[1];
+  const finds = [
+    (lv.fraction < LEAST.ef || mapse < LEAST.mapse) && HEART_FINDINGS.leftWeak,
+    tapse < LEAST.tapse && HEART_FINDINGS.rightWeak,
+    (la.max?.v ?? 0) > largest && HEART_FINDINGS.atriumLarge,
+  ];
+  return finds.filter((find) => find !== false);
+}
 
 // no-i18n
 export function reportLines({ lv, la, mapse, tapse, bsa }: LaxNumbers, warnings: readonly string[]): string[] {

@@ -1,14 +1,15 @@
 /** Left of the panes the tasks and the series; right of them the models, the patient's size and the results. */
 import { T } from '../../../../i18n/language.ts';
 import { el } from '../../../../kit/dom.ts';
+import type { ProgramResult } from '../../../../report/addToReport.ts';
 import { VIEWS } from '../../series/longAxisCines.ts';
 import type { LongAxisView } from '../../series/planeCines.ts';
 import type { LongAxisCine } from '../../series/preparedCine.ts';
 import { type BodyField, VurareBody } from '../../shared/body.ts';
 import { button, type Choice, noteLine, select } from '../../shared/controls.ts';
-import { resultButtons } from '../../shared/resultButtons.ts';
+import { HEART_NUMBERS, resultButtons } from '../../shared/resultButtons.ts';
 import { taskButtons } from '../../shared/taskButtons.ts';
-import { compute, reportLines } from '../state/results.ts';
+import { compute, laxFinds, reportLines } from '../state/results.ts';
 import type { LaxSession } from '../state/session.ts';
 import { warnings } from '../state/warnings.ts';
 import { hasDraftCavity, previewSections } from './previewPanel.ts';
@@ -65,12 +66,13 @@ function bodyFields({ cine: { st: study } }: LaxSession, recompute: () => void, 
 export function rightColumn(s: LaxSession, signal: AbortSignal, focusPane: () => void): HTMLElement {
   const results = el('div', { className: 'cd-results lax-results' });
   const { element: guidance, note } = noteLine();
-  let lines: string[] = [];
-  const actions = resultButtons(s.cine.st, () => lines, note);
+  let result: ProgramResult = { source: 'heart-long-axis', about: HEART_NUMBERS, lines: [], finds: [] };
+  const actions = resultButtons(s.cine.st, () => result, note);
   function recompute(): void {
     const numbers = compute(s.cines, VurareBody.bsa(VurareBody.read(s.cine.st)), s.sex);
     showResults(results, s, numbers);
-    lines = numbers ? reportLines(numbers, warnings(numbers, s.cines)) : [];
+    const lines = numbers ? reportLines(numbers, warnings(numbers, s.cines)) : [];
+    result = { ...result, lines, finds: numbers ? laxFinds(numbers) : [] };
     actions.enable(lines.length > 0);
   }
   s.events.on('note', note);

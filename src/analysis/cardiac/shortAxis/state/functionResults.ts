@@ -1,6 +1,8 @@
 /** Volumes by the method of discs, and everything that follows from them. */
+import type { ResultFinding } from '../../../../base/records/report.ts';
 import { upperMedian } from '../../series/slices.ts';
 import { VurareBody } from '../../shared/body.ts';
+import { HEART_FINDINGS } from '../../shared/resultButtons.ts';
 import { DENSITY } from '../core/labels.ts';
 import {
   type Analysis,
@@ -216,6 +218,26 @@ export function results(a: Analysis): FunctionResults | null {
     // The tables assume one handling of the papillary muscles on every slice.
     ref: (sex === 'M' || sex === 'F') && !a.thresh.size ? (name) => REF[name][sex] : null,
   };
+}
+
+/** Square metres. Where height and weight are missing, only what would be too much for a large body counts. */
+const LARGE_BODY = 2.2;
+
+/** What a doctor would say of these numbers: the ready text of a report may not deny it. */
+export function functionFinds(r: FunctionResults): ResultFinding[] {
+  const limits = (key: ReferenceKey): Limits => {
+    const { M, F } = REF[key];
+    return r.ref?.(key) ?? [Math.min(M[0], F[0]), Math.max(M[1], F[1])];
+  };
+  const isLarge = (value: number, key: ReferenceKey) => value / (r.bsa || LARGE_BODY) > limits(key)[1];
+  const finds = [
+    isLarge(r.edv, 'edvi') && HEART_FINDINGS.leftLarge,
+    r.ef < limits('ef')[0] && HEART_FINDINGS.leftWeak,
+    isLarge(r.mass, 'lvmi') && HEART_FINDINGS.leftHeavy,
+    isLarge(r.rvedv, 'rvedvi') && HEART_FINDINGS.rightLarge,
+    r.rvef < limits('rvef')[0] && HEART_FINDINGS.rightWeak,
+  ];
+  return finds.filter((find) => find !== false);
 }
 
 /** The steepest fall and rise of the left ventricle's volume, in ml/s. */

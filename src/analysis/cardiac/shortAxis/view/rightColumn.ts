@@ -1,12 +1,14 @@
 /** The right column: numbers, maps, the wire model and the patient, and handing the results over. */
 
 import { el } from '../../../../kit/dom.ts';
+import type { ProgramResult } from '../../../../report/addToReport.ts';
 import { type BodyField, VurareBody } from '../../shared/body.ts';
 import { button, noteLine, select, setPressed } from '../../shared/controls.ts';
-import { resultButtons } from '../../shared/resultButtons.ts';
+import { HEART_NUMBERS, resultButtons } from '../../shared/resultButtons.ts';
 import { lgeLines } from '../enhancement/lgeLines.ts';
 import { createLgePanel } from '../enhancement/lgePanel.ts';
 import { edited } from '../state/edits.ts';
+import { functionFinds } from '../state/functionResults.ts';
 import { functionLines } from '../state/reportLines.ts';
 import { refresh, type Session } from '../state/session.ts';
 import { createFunctionPanel } from './functionPanel.ts';
@@ -16,16 +18,19 @@ import { createWireModel } from './wireModel.ts';
 const TABS = { lv: 'ЛЖ', rv: 'ПЖ', maps: 'Карты', model: 'Модель', patient: 'Пациент' };
 type Tab = keyof typeof TABS;
 
-function resultLines({ a, res, lgeRes, running }: Session): string[] | null {
-  if (running) return null;
-  if (a.lge) return lgeRes?.per.length ? lgeLines(a, lgeRes) : null;
-  return res && functionLines(a, res);
+/** Late enhancement, or else the function: one result each in the report of a heart. */
+function resultOf({ a, res, lgeRes }: Session): ProgramResult {
+  if (a.lge) {
+    const finds = lgeRes!.scarG > 0 ? [{ says: /* no-i18n */ 'Отсроченное накопление в миокарде' }] : [];
+    return { source: 'heart-lge', about: [/* no-i18n */ 'Миокард'], lines: lgeLines(a, lgeRes!), finds };
+  }
+  return { source: 'heart-function', about: HEART_NUMBERS, lines: functionLines(a, res!), finds: functionFinds(res!) };
 }
 
 function actions(s: Session): HTMLElement {
   const { element, enable } = resultButtons(
     s.a.candidate.study,
-    () => resultLines(s)!,
+    () => resultOf(s),
     (text, warn) => s.note(text, warn),
   );
   const update = () => enable(!s.running && !!(s.a.lge ? s.lgeRes?.per.length : s.res));
