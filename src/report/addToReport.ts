@@ -64,8 +64,11 @@ export async function addToReport(studyUid: string, result: ProgramResult): Prom
 /** The strokes of a correction come one after another. */
 const QUIET_MS = 300;
 
-/** What each source measured last in this window. */
-const measured = new Map<string, { text: string; timer: number }>();
+/** What each source gave last in this window, and what waits for the end of a correction. */
+const given = new Map<string, string>();
+const waiting = new Map<string, number>();
+/** Each step goes on from what the one before has left in the report. */
+let turn: Promise<void> = Promise.resolve();
 
 /**
  * Keeps the report in step with a result that is being corrected. One that the doctor left behind on another day, or in
@@ -73,12 +76,15 @@ const measured = new Map<string, { text: string; timer: number }>();
  */
 export function followInReport(study: StudyRecord, result: ProgramResult, differs: () => void): void {
   const [key, text] = [`${study.uid} ${result.source}`, textOf(result)];
-  const last = measured.get(key);
-  clearTimeout(last?.timer);
-  const follow = async () => {
-    measured.set(key, { text, timer: 0 });
-    const now = await report.followResult(study, last?.text ?? text, text, result).catch(console.error);
-    if (now === 'other') differs();
+  if (!given.has(key)) given.set(key, text);
+  async function follow(): Promise<void> {
+    const was = given.get(key)!;
+    given.set(key, text);
+    if ((await report.followResult(study, was, text, result)) === 'other') differs();
+  }
+  clearTimeout(waiting.get(key));
+  const soon = () => {
+    turn = turn.then(follow).catch(console.error);
   };
-  measured.set(key, { text: last?.text ?? text, timer: window.setTimeout(follow, QUIET_MS) });
+  waiting.set(key, window.setTimeout(soon, QUIET_MS));
 }

@@ -14,6 +14,8 @@ interface Common {
   /** Index in the stack that the key stands for; −1 for what belongs to the whole study. */
   slice: number;
   pts: ImagePoint[];
+  /** Tells it from its copies, once the report has its number. */
+  id?: string;
   /** #rrggbb */
   color?: string;
   /**

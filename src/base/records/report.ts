@@ -197,6 +197,8 @@ export interface PasteKeyState extends PasteSettings {
 }
 
 export interface MeasuredMark {
+  /** Absent in older reports, which know it by its points. */
+  id?: string;
   pts: ImagePoint[];
   /** Of values. */
   count: number;

@@ -3,6 +3,7 @@
  * was removed stays, but no longer counts as measured.
  */
 import type { Measurement } from '../../base/records/measurements.ts';
+import type { MeasuredMark } from '../../base/records/report.ts';
 import { app } from '../../viewer/display/app.ts';
 import { viewerEvents } from '../../viewer/display/events.ts';
 import { hasReadNotes } from '../../viewer/notes/studyNotes.ts';
@@ -16,7 +17,7 @@ import { sectionView } from './sections.ts';
 import { slotText } from './slot.ts';
 import { panel, shownReport } from './state.ts';
 
-/** Where each measurement has lain in this window. It is moved in place, and the report knows it by its points. */
+/** Where each measurement has lain in this window. Older reports know it by its points, and it is moved in place. */
 const places = new WeakMap<Measurement, Set<string>>();
 
 const measurements = () => [...app.measures.values()].flat();
@@ -26,8 +27,10 @@ function remember(): void {
     places.set(mark, (places.get(mark) ?? new Set<string>()).add(JSON.stringify(mark.pts)));
 }
 
-function markAt(place: string): Measurement | undefined {
+function markOf({ id, pts }: MeasuredMark): Measurement | undefined {
   const all = measurements();
+  if (id) return all.find((mark) => 'id' in mark && mark.id === id);
+  const place = JSON.stringify(pts);
   return all.find(({ pts }) => JSON.stringify(pts) === place) ?? all.find((mark) => places.get(mark)?.has(place));
 }
 
@@ -35,7 +38,7 @@ function markAt(place: string): Measurement | undefined {
 function followed<V extends Measured>(value: V): V {
   const marks = value.ref?.marks;
   if (!value.ref || !marks) return value;
-  const found = marks.map(({ pts }) => markAt(JSON.stringify(pts)));
+  const found = marks.map(markOf);
   if (found.every((mark, i) => mark && JSON.stringify(mark.pts) === JSON.stringify(marks[i]!.pts))) return value;
 
   let at = 0;

@@ -39,7 +39,7 @@ export function piecesOfTemplate(text: TemplateText): Piece[] {
 
 const VALUES = v.array(v.pipe(v.number(), v.finite()));
 const PAIR = v.tuple([v.number(), v.number()]);
-const MARK = v.object({ pts: v.array(PAIR), count: v.number(), spacing: v.optional(PAIR) });
+const MARK = v.object({ id: v.optional(v.string()), pts: v.array(PAIR), count: v.number(), spacing: v.optional(PAIR) });
 const PLACE = v.looseObject({
   seriesUid: v.string(),
   orientation: v.string(),

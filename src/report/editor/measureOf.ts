@@ -30,12 +30,19 @@ export function valuesOf(image: Spaced, mark: Mark): number[] {
 
 const isAngle = ({ type }: Mark) => ['angle', 'cobb'].includes(kindOf(type).value);
 
+/** Kept with the mark: copies of it have the same points. */
+function idOf(mark: Mark & { id?: string }): string {
+  mark.id ??= crypto.randomUUID();
+  return mark.id;
+}
+
 export function measureOf({ series, image, orientation, slab, index }: Viewport, mark: Mark): ReportMeasure | null {
   const study = studyOf(series);
   if (!series || !study || !image || !hasSpacing(image)) return null;
   const vals = valuesOf(image, mark);
   if (!vals.length || !vals.every(Number.isFinite)) return null;
-  const marks: MeasuredMark[] = [{ pts: mark.pts, count: vals.length, spacing: [image.colSpacing, image.rowSpacing] }];
+  const spacing: MeasuredMark['spacing'] = [image.colSpacing, image.rowSpacing];
+  const marks = [{ id: idOf(mark), pts: mark.pts, count: vals.length, spacing }];
   const ref = { seriesUid: series.uid, orientation, slab: { ...slab }, index, marks };
   return { uid: study.uid, ref, vals, angle: isAngle(mark) };
 }

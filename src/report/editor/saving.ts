@@ -7,6 +7,7 @@ import { T } from '../../i18n/language.ts';
 import { askConfirmation } from '../../kit/dialogs/confirm.ts';
 import { loadPref } from '../../kit/preferences/preferences.ts';
 import { setUnsaved, type UnsavedWork } from '../../kit/unsavedWork.ts';
+import { flush as saveMarks } from '../../viewer/notes/saving.ts';
 import { tell, ui } from '../elements/elements.ts';
 import { extensions, reportEvents } from './extensions.ts';
 import { joinReports } from './joinReports.ts';
@@ -83,6 +84,8 @@ async function join(held: StudyReport): Promise<boolean> {
 }
 
 async function write(held: StudyReport, seen: number | null = held.stored.updated): Promise<boolean> {
+  // Another window that hears of a number before its measurement would take that for removed.
+  await saveMarks();
   const file = structuredClone(fileOf(held.report));
   const saved = await api.report.save(held.uid, file, seen);
   if (saved === true) held.stored = file;

@@ -33,7 +33,7 @@ declare module '../display/app.ts' {
 }
 
 /** What belongs to the image or the view that a measurement was made on. */
-const LEFT_BEHIND = new Set('color lab labSector edge images obl dcePhase sl cobbAngle mapCopy'.split(' '));
+const LEFT_BEHIND = new Set('id color lab labSector edge images obl dcePhase sl cobbAngle mapCopy'.split(' '));
 
 const placeOf = (viewport: Viewport) => `${measureKeyOf(viewport)} ${oblKey(viewport)}`;
 

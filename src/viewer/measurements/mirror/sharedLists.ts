@@ -26,7 +26,7 @@ export function joinedLists(shared: readonly Measurement[], ofMaps: readonly Mea
 }
 
 export const copyForMap = (shared: readonly Measurement[]): Measurement[] =>
-  structuredClone(shared.filter(({ type }) => !kindOf(type).onceInStudy));
+  structuredClone(shared.filter(({ type }) => !kindOf(type).onceInStudy)).map((one) => ({ ...one, id: undefined }));
 
 const isSameRegion = (a: Region, b: Region) =>
   (!!a.mid && a.mid === b.mid) || (!!a.of && a.of === b.of) || shapeOf(a) === shapeOf(b);

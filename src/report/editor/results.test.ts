@@ -1,0 +1,68 @@
+// @vitest-environment jsdom
+import { expect, test } from 'vitest';
+import type { ReportTemplate } from '../../base/records/report.ts';
+import templates from '../templates/templates.json';
+import { newReport } from './openReport.ts';
+import { judgeTemplate } from './readyText.ts';
+import { addResult, replaceResult, sectionOfResult, withResultsSaid } from './results.ts';
+import { withNewResult } from './resultText.ts';
+
+const templateOf = (id: string) => (templates as ReportTemplate[]).find((template) => template.id === id)!;
+
+const EARLIER = 'Функция желудочков.\nЛЖ: КДО 100 мл, ФВ 60%.\nПЖ: КДО 90 мл, ФВ 55%.';
+const NEWER = 'Функция желудочков.\nЛЖ: КДО 110 мл, ФВ 64%.\nПЖ: КДО 90 мл, ФВ 57%.';
+
+test.each([
+  ['as it was', `До.\n${EARLIER}\nПосле.`, `До.\n${NEWER}\nПосле.`],
+  [
+    'with words of the doctor’s',
+    'ЛЖ: КДО 100 мл, ФВ 60%, верхушка акинетична.\nПЖ: КДО сохранён, 90 мл, ФВ 55%.',
+    'ЛЖ: КДО 110 мл, ФВ 64%, верхушка акинетична.\nПЖ: КДО сохранён, 90 мл, ФВ 57%.',
+  ],
+  ['with a line taken out', 'ПЖ: КДО 90 мл, ФВ 55%.', 'ПЖ: КДО 90 мл, ФВ 57%.'],
+  ['in one paragraph', EARLIER.replaceAll('\n', ' '), NEWER.replaceAll('\n', ' ')],
+  ['gone', 'Фракция выброса 60%.', undefined],
+])('a newer result takes the place of the earlier one %s', (_, text, expected) => {
+  expect(withNewResult(text, EARLIER, NEWER)).toBe(expected);
+});
+
+const WEAK = { says: 'Фракция выброса правого желудочка снижена', organ: 'Правый желудочек', denials: ['ократи'] };
+const ANEURYSM = { says: 'Аневризма: Аорта артерия' };
+
+test.each([
+  ['сердце-норма', ['Количественные показатели'], [], 'Количественные показатели', []],
+  [
+    'сердце-норма',
+    ['Количественные показатели'],
+    [WEAK],
+    'Количественные показатели',
+    [
+      'Сократимость сохранена, участков дискинезии не выявлено.',
+      'МР-признаков патологических изменений сердца не выявлено.',
+    ],
+  ],
+  [
+    'кт-брюшная-полость',
+    [ANEURYSM.says],
+    [ANEURYSM],
+    'Сосуды',
+    [
+      'Брюшная аорта не расширена, диаметром ⟦18 мм⟧.',
+      'КТ-признаков патологических изменений органов брюшной полости и забрюшинного пространства не выявлено.',
+    ],
+  ],
+  ['сосуды-артерии-шеи', ['Стеноз: ВСА справа артерия'], [], 'Внутренние сонные артерии', []],
+])('a result in %s, about %s, with %o', (id, about, finds, title, struck) => {
+  const template = templateOf(id);
+  const report = newReport(template);
+  const at = sectionOfResult(template.sections, about);
+  addResult(report, { source: 'one', text: EARLIER, finds }, at);
+  expect(report.sections[at]!.t).toBe(title);
+  expect(replaceResult(report, { source: 'other', text: NEWER, finds })).toBe(false);
+  expect(replaceResult(report, { source: 'one', text: NEWER, finds })).toBe(true);
+  expect(report.sections[at]!.said).toBe(`${NEWER}\n`.replaceAll('\n', '<br>'));
+
+  const read = withResultsSaid(report, template, report.results);
+  const judged = judgeTemplate(read.report, read.template).flat();
+  expect(judged.flatMap((sentence) => (sentence.struck ? sentence.notation : []))).toEqual(struck);
+});

@@ -1,0 +1,75 @@
+import { expect, test } from 'vitest';
+import { WAIT_MS } from '../limits.ts';
+import { heartCine, heartKey, heartRecord, heartStudy } from '../studies/heart.ts';
+import { startViewer, type ViewerPage, viewerPage } from './viewerPage.ts';
+
+const press = ({ page }: ViewerPage, text: string) => page.click(`#vurare button::-p-text(${text})`);
+const SOON = { timeout: WAIT_MS };
+/** Of each left ventricle that the report tells of. */
+const leftVentricle = (viewer: ViewerPage) =>
+  viewer.run(({ Report }) => [...Report.text().matchAll(/ЛЖ: (КДО \d+ мл)/g)].map(([, volume]) => volume));
+
+async function openHeart(viewer: ViewerPage): Promise<void> {
+  await viewer.page.setViewport({ width: 1600, height: 900 });
+  await viewer.run(({ Vurare }) => Vurare.open(null));
+  await viewer.shows('.cd-note', 'Контуры восстановлены');
+  await press(viewer, 'Весь снимок');
+}
+
+/** Moves the inner wall of the left ventricle outwards on the slice that is shown. */
+async function widen(viewer: ViewerPage): Promise<void> {
+  const { page } = viewer;
+  const { x, y, width, height } = (await (await page.$('.cd-slice'))!.boundingBox())!;
+  const scale = Math.min(width, height) / 112;
+  const at = (across: number, down: number) =>
+    [x + width / 2 + (across - 56) * scale, y + height / 2 + (down - 56) * scale] as const;
+  await page.keyboard.press('KeyR');
+  await page.mouse.move(...at(80, 38));
+  await page.mouse.down();
+  for (const [across, down] of [
+    [84, 38],
+    [84, 72],
+  ] as const)
+    await page.mouse.move(...at(across, down), { steps: 3 });
+  await page.mouse.up();
+}
+
+test('a heart has one result in its report, which follows every correction', async () => {
+  const viewer = await startViewer({ ...heartStudy(heartCine()), description: 'МРТ сердца' });
+  const { labels, ...fields } = heartRecord();
+  const packed = labels.map((volume) => volume && Buffer.from(volume).toString('base64'));
+  await viewer.run(
+    (_, key, record, texts) => {
+      const grids = texts.map((text) => (text ? Uint8Array.from(atob(text), (sign) => sign.charCodeAt(0)) : null));
+      return api.vurare.save(key, { ...record, labels: grids });
+    },
+    heartKey(),
+    fields,
+    packed,
+  );
+  await openHeart(viewer);
+  await press(viewer, 'В описание');
+  await viewer.shows('.cd-note', 'Результаты добавлены');
+  expect(await leftVentricle(viewer)).toEqual(['КДО 100 мл']);
+  await widen(viewer);
+  await expect.poll(() => leftVentricle(viewer), SOON).toEqual(['КДО 102 мл']);
+  await viewer.page.keyboard.press('Escape');
+
+  // On another day the report is not open yet.
+  const { program } = viewer;
+  const files = await viewer.run(({ app }) => app.images.map(({ filePath }) => filePath));
+  const next = await viewerPage(program, program.viewerOpening.open([...new Set(files)], { newWindow: true })!);
+  viewer.window.close();
+  await next.settled();
+  await openHeart(next);
+  for (const wider of ['КДО 104 мл', 'КДО 106 мл']) {
+    await next.page.keyboard.press('ArrowDown');
+    await widen(next);
+    await next.shows('.cd-lv', wider.replace(' ', ''));
+  }
+  await next.run(({ Report }) => Report.toggle(true));
+  await expect.poll(() => leftVentricle(next), SOON).toEqual(['КДО 106 мл']);
+  await press(next, 'В описание');
+  await next.shows('.cd-note', 'Результаты добавлены');
+  expect(await leftVentricle(next)).toEqual(['КДО 106 мл']);
+});
