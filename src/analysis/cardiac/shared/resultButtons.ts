@@ -1,29 +1,9 @@
-import type { ResultFinding } from '../../../base/records/report.ts';
 import type { StudyRecord } from '../../../base/records/series.ts';
 import { el } from '../../../kit/dom.ts';
 import { addToReport, followInReport, type ProgramResult } from '../../../report/addToReport.ts';
 import { button } from './controls.ts';
 
 const OTHER = 'В описании стоит другой результат. Кнопка «В описание» заменит его этим.';
-
-/* no-i18n */
-const left = { organ: 'Левый желудочек' };
-const right = { organ: 'Правый желудочек' };
-const contracts = { denials: ['ократи', 'функци'] };
-const isWide = { denials: ['расширен', 'размер'] };
-
-/** What the numbers of a heart may tell, and what the ready text of a report would say to the contrary. */
-export const HEART_FINDINGS = {
-  leftWeak: { says: 'Фракция выброса левого желудочка снижена', ...left, ...contracts },
-  leftLarge: { says: 'Конечно-диастолический объём левого желудочка увеличен', ...left, ...isWide },
-  leftHeavy: { says: 'Масса миокарда левого желудочка увеличена', ...left, denials: ['олщин', 'утолщ', 'гипертроф'] },
-  rightWeak: { says: 'Фракция выброса правого желудочка снижена', ...right, ...contracts },
-  rightLarge: { says: 'Конечно-диастолический объём правого желудочка увеличен', ...right, ...isWide },
-  atriumLarge: { says: 'Объём левого предсердия увеличен', organ: 'Предсердия', ...isWide },
-} satisfies Record<string, ResultFinding>;
-
-/** Where a report has the numbers of a heart. */
-export const HEART_NUMBERS = [/* no-i18n */ 'Количественные показатели', /* no-i18n */ 'Объём левого желудочка'];
 
 /** The buttons that hand a cardiac window's result lines to the clipboard and the report. */
 export function resultButtons(

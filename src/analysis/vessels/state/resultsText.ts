@@ -51,13 +51,18 @@ function resultLines(vessel: MeasuredVessel | null, section: number): string[] {
   ];
 }
 
+/** The outer diameter from which even an aorta is wide. */
+const WIDE_MM = { abdomen: 30, other: 40 };
+
 /** What a doctor would say of these measures: the ready text of a report may not deny it. */
 /* no-i18n */
 function findsOf({ measures }: VesselEntry, vessel: string): ResultFinding[] {
   const said = measures.flatMap(({ kind, value }) => {
     if (kind === 'aneurysm' || kind === 'evar') return `Аневризма: ${vessel}`;
     if (kind === 'stenosis') return value === 0 ? [] : `Стеноз: ${vessel}`;
-    return kind === 'wall' ? `${vessel} ${num(value!, 0)} мм` : [];
+    return kind === 'wall' && value! >= WIDE_MM[state.region === 'aorta' ? 'abdomen' : 'other']
+      ? `Расширение: ${vessel}`
+      : [];
   });
   return [...new Set(said)].map((says) => ({ says }));
 }

@@ -3,7 +3,7 @@ import type { ResultFinding } from '../../../../base/records/report.ts';
 import type { LongAxisCine } from '../../series/preparedCine.ts';
 import { doubtLines } from '../../shared/doubts.ts';
 import { fmt } from '../../shared/format.ts';
-import { HEART_FINDINGS } from '../../shared/resultButtons.ts';
+import { HEART_FINDINGS } from '../../shared/heartFindings.ts';
 import { biplane, excursion, millimetres, mono } from '../core/measure.ts';
 import { measureCavity } from './cavities.ts';
 

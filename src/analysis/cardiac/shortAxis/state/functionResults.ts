@@ -2,7 +2,7 @@
 import type { ResultFinding } from '../../../../base/records/report.ts';
 import { upperMedian } from '../../series/slices.ts';
 import { VurareBody } from '../../shared/body.ts';
-import { HEART_FINDINGS } from '../../shared/resultButtons.ts';
+import { HEART_FINDINGS } from '../../shared/heartFindings.ts';
 import { DENSITY } from '../core/labels.ts';
 import {
   type Analysis,
