@@ -1,6 +1,7 @@
 /** How the other programs of the viewer reach the report. Importing this loads nothing of the editor. */
 import type { ReportMeasure, ReportResult } from '../base/records/report.ts';
 import type { StudyRecord } from '../base/records/series.ts';
+import { setUnsaved, type UnsavedWork } from '../kit/unsavedWork.ts';
 import { panelStudy } from './editor/panelStudy.ts';
 import { report } from './report.ts';
 
@@ -64,11 +65,30 @@ export async function addToReport(studyUid: string, result: ProgramResult): Prom
 /** The strokes of a correction come one after another. */
 const QUIET_MS = 300;
 
-/** What each source gave last in this window, and what waits for the end of a correction. */
+/** What each source gave last in this window. */
 const given = new Map<string, string>();
-const waiting = new Map<string, number>();
+/** Corrections that may go on, with what is to follow them. */
+const corrected = new Map<string, { timer: number; follow: () => Promise<void> }>();
 /** Each step goes on from what the one before has left in the report. */
 let turn: Promise<void> = Promise.resolve();
+
+async function followNow(key: string): Promise<void> {
+  const { timer, follow } = corrected.get(key)!;
+  clearTimeout(timer);
+  corrected.delete(key);
+  turn = turn.then(follow).catch(console.error);
+  await turn;
+  if (!corrected.size) setUnsaved(unfollowed, false);
+}
+
+/** The window may close right after the last stroke. */
+const unfollowed: UnsavedWork = {
+  async flush() {
+    await Promise.all([...corrected.keys()].map(followNow));
+    return true;
+  },
+  mayClose: async () => true,
+};
 
 /**
  * Keeps the report in step with a result that is being corrected. One that the doctor left behind on another day, or in
@@ -82,9 +102,7 @@ export function followInReport(study: StudyRecord, result: ProgramResult, differ
     given.set(key, text);
     if ((await report.followResult(study, was, text, result)) === 'other') differs();
   }
-  clearTimeout(waiting.get(key));
-  const soon = () => {
-    turn = turn.then(follow).catch(console.error);
-  };
-  waiting.set(key, window.setTimeout(soon, QUIET_MS));
+  clearTimeout(corrected.get(key)?.timer);
+  corrected.set(key, { follow, timer: window.setTimeout(() => void followNow(key), QUIET_MS) });
+  setUnsaved(unfollowed, true);
 }

@@ -2,7 +2,7 @@
 import type { StudyRecord } from '../../base/records/series.ts';
 import type { FollowedResult, ResultOrigin } from '../addToReport.ts';
 import { addResult, replaceResult, sectionOfResult } from '../editor/results.ts';
-import { changed, changedUnseen } from '../editor/saving.ts';
+import { changed, changedUnseen, saveNow } from '../editor/saving.ts';
 import { collect, setActive, templateTextOf } from '../editor/sections.ts';
 import { panel, type StudyReport } from '../editor/state.ts';
 import { keepingPlace } from '../editor/typingSteps.ts';
@@ -44,5 +44,7 @@ export async function followResult(
     changed();
     tell('Результат в описании изменён вслед за расчётом');
   }
+  // The window may be closing.
+  await saveNow();
   return 'same';
 }
