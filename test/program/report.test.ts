@@ -6,7 +6,7 @@ import { testFolder } from '../programRig.ts';
 import { writeStudy } from '../studies/study.ts';
 import { LIVER_TEMPLATE, lines, table, textsOfFile, writeDocx } from '../wordFiles.ts';
 import { runProgram } from './runProgram.ts';
-import { type InViewer, startViewer, type ViewerPage, viewerPage } from './viewerPage.ts';
+import { startViewer, type ViewerPage, viewerPage } from './viewerPage.ts';
 
 const LIMIT = { timeout: WAIT_MS, interval: 30 };
 const SERIES = [{ slices: 5, rows: 64, cols: 64, spacing: 1 }];
