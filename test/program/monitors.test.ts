@@ -70,7 +70,7 @@ test('two viewers on two monitors follow each other without an echo', async () =
     }, name);
   await show('across');
   await first.run(({ app }) => app.active!.step(-6));
-  await first.settled();
+  await heardBy(second, first);
   expect(await show('thick')).toBe(0);
   await heardBy(first, second);
   expect((await viewOf(first))[1]).toBe(1);
