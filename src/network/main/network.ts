@@ -2,7 +2,6 @@
 import type { Program, Receiver } from '../../shell/main/program.ts';
 import { answerPacsRequests } from './pacs/pacsRequests.ts';
 import { createDicomNet } from './receiver/dicomNet.ts';
-import { createGroupSync } from './receiver/groupSync.ts';
 import { createInbox } from './receiver/inbox.ts';
 import { answerReceiverRequests } from './receiver/receiverRequests.ts';
 import { createRefusals } from './receiver/refusals.ts';
@@ -10,13 +9,11 @@ import { openReceiverSettings } from './receiver/settings.ts';
 
 export function createNetwork(program: Program): Receiver {
   const settings = openReceiverSettings(program.platform.paths);
-  const disk = createGroupSync((error) => program.log.record('network', `images: ${error.code ?? error}`));
-  const inbox = createInbox(program, disk.flush);
+  const inbox = createInbox(program);
   const refusals = createRefusals(program, inbox.settled);
   const net = createDicomNet({
     apart: program.studies.apart,
     mayReceive: inbox.mayReceive,
-    keep: disk.add,
     refused: refusals.note,
     opened: inbox.batchOpened,
     image: inbox.imageWritten,

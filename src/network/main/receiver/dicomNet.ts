@@ -16,8 +16,6 @@ const NO_INBOX = 'Папка для принятых исследований н
 export interface ReceiverHandlers extends BatchHandlers, Pick<ImageStore, 'apart'> {
   /** Asked for every image that is not on disk yet. */
   mayReceive(studyUid: string): boolean;
-  /** Sees that an image outlasts a power cut; settles when the sender may go on. */
-  keep(file: string): Promise<void>;
   /** A port could not be opened. */
   portFailed(port: number, reason: string): void;
   /** An image was not taken, since its study has marks or it could not be written. */
@@ -66,7 +64,6 @@ export function createDicomNet(handlers: ReceiverHandlers) {
       if (image.direct) direct.received++;
       if (image.direct && direct.error === STUDY_HAS_MARKS) direct.setError('');
       batches.add(image);
-      return handlers.keep(image.file);
     },
     refused(image, isDirect) {
       handlers.refused(image.studyUid, image.sopUid);

@@ -1,7 +1,7 @@
 /** Writes an image while it arrives, under a name that no folder walk lists. */
 import { randomUUID } from 'node:crypto';
 import { closeSync, mkdirSync, openSync, statSync, writeFileSync, writevSync } from 'node:fs';
-import { mkdir, writeFile } from 'node:fs/promises';
+import { mkdir, open, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { IncomingData } from '../dimse/association.ts';
 
@@ -61,6 +61,20 @@ async function* piecesOf(first: Buffer[], rest: IncomingData): AsyncGenerator<Bu
     goesOn = await gather(parts, rest);
     yield Buffer.concat(parts);
   }
+}
+
+async function synced(path: string, flags: string): Promise<void> {
+  const handle = await open(path, flags);
+  await handle.sync().finally(() => handle.close());
+}
+
+/**
+ * A sender forgets what was acknowledged, so that must outlast a power cut: the content, and the name that it has just got.
+ * Windows sees to names by itself, and opens no folder.
+ */
+export async function keepImage(file: string): Promise<void> {
+  await synced(file, 'r+');
+  await synced(dirname(file), 'r').catch(() => {});
 }
 
 /** A large image is written piece by piece, away from the main process's loop. */

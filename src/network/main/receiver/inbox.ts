@@ -11,8 +11,7 @@ import { openUnindexed } from './unindexed.ts';
 
 export type Inbox = ReturnType<typeof createInbox>;
 
-/** `written` settles when all images that came so far are on the disk. */
-export function createInbox(program: Program, written: () => Promise<void>) {
+export function createInbox(program: Program) {
   const arrivals = createArrivals((progress) => program.bridge.broadcast('net.onProgress', progress));
   const unindexed = openUnindexed(program.platform.paths.userData);
   /** One batch at a time, so that two never write the list at once. */
@@ -30,8 +29,6 @@ export function createInbox(program: Program, written: () => Promise<void>) {
     const { studies } = program;
     const source = isFromPacs || studies.get(basename(folder))?.source === 'pacs' ? 'pacs' : 'received';
     await studies.indexFolder(folder, source);
-    // After a power cut the next start reads the folder anew.
-    await written();
     await unindexed.remove(folder);
   }
 

@@ -7,7 +7,7 @@ import type { StudyDatabase } from '../../../shell/main/program.ts';
 import type { Message } from '../dimse/association.ts';
 import { STATUS } from '../dimse/command.ts';
 import type { WrittenImage } from './batches.ts';
-import { Interrupted, isStored, temporaryName, writeImage } from './imageFile.ts';
+import { Interrupted, isStored, keepImage, temporaryName, writeImage } from './imageFile.ts';
 import { readImageHead } from './imageHead.ts';
 
 export interface ImageSource {
@@ -31,15 +31,14 @@ export interface ImageStore {
   apart: StudyDatabase['apart'];
   folderOf(studyUid: string): string;
   mayReceive(studyUid: string): boolean;
-  /** Settles when the sender may go on. */
-  written(image: WrittenImage): Promise<void>;
+  written(image: WrittenImage): void;
   refused(image: ImageUids, direct: boolean): void;
   lost(image: ImageUids, direct: boolean, error: Error): void;
 }
 
 /**
- * Gives the status to answer with: Success only when the file is whole under its final name. Fails when the connection
- * does.
+ * Gives the status to answer with: Success only when the file is whole on the disk under its final name. Fails when the
+ * connection does.
  */
 export async function storeImage(store: ImageStore, request: Message, source: ImageSource): Promise<number> {
   const { from, direct = false, expected } = source;
@@ -56,7 +55,7 @@ export async function storeImage(store: ImageStore, request: Message, source: Im
   const file = join(folder, seriesUid, `${sopUid}.dcm`);
   const temporary = temporaryName(file);
 
-  let isNew = true;
+  let isNew = false;
   try {
     if (isStored(file)) return STATUS.success;
     if (!store.mayReceive(studyUid)) {
@@ -66,11 +65,13 @@ export async function storeImage(store: ImageStore, request: Message, source: Im
     await writeImage(temporary, head.bytes, request.data);
     // Meanwhile another sender may have brought the same image. Looking again and renaming are one step.
     await onceFree(() => {
-      isNew = !isStored(file);
-      if (isNew) renameSync(temporary, file);
+      if (isStored(file)) return;
+      renameSync(temporary, file);
+      isNew = true;
     });
+    if (isNew) await keepImage(file);
   } catch (error) {
-    await discard(temporary);
+    await discard(isNew ? file : temporary);
     if (error instanceof Interrupted) throw error.cause;
     store.lost({ studyUid, sopUid }, direct, error as Error);
     return STATUS.processingFailure;
@@ -79,7 +80,7 @@ export async function storeImage(store: ImageStore, request: Message, source: Im
     await discard(temporary);
     return STATUS.success;
   }
-  await store.written({ studyUid, folder, file, patient, desc, date, from, direct, pacs: Boolean(expected) });
+  store.written({ studyUid, folder, file, patient, desc, date, from, direct, pacs: Boolean(expected) });
   return STATUS.success;
 }
 
