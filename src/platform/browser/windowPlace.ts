@@ -149,7 +149,7 @@ export class WindowPlace {
   #place({ anew = false } = {}): void {
     const number = ++this.#placing;
     this.after(async (window) => {
-      const stands = await whenBack(window);
+      const stands = await whenBack(window, this.#fillsDisplay);
       if (number !== this.#placing) return;
       const { x, y, width, height } = this.normalBounds;
       const place = { left: Math.round(x), top: Math.round(y), width: Math.round(width), height: Math.round(height) };
@@ -216,12 +216,20 @@ export class WindowPlace {
   }
 }
 
-/** Where a window stands once it is not minimised any more. */
-async function whenBack({ browser, windowId }: BrowserWindow): Promise<BrowserBounds> {
+/**
+ * Where a window stands once it is not minimised any more. Desktops let it fly there: a maximised one that fills no
+ * display is still on its way.
+ */
+async function whenBack(
+  { browser, windowId }: BrowserWindow,
+  fillsDisplay: (bounds: Rectangle) => boolean,
+): Promise<BrowserBounds> {
   const end = performance.now() + BACK_LIMIT_MS;
   for (;;) {
     const { bounds } = await browser.send('Browser.getWindowBounds', { windowId });
-    if (bounds.windowState !== 'minimized' || performance.now() > end) return bounds;
+    const { left: x = 0, top: y = 0, width = 0, height = 0, windowState } = bounds;
+    const isBack = windowState === 'maximized' ? fillsDisplay({ x, y, width, height }) : windowState !== 'minimized';
+    if (isBack || performance.now() > end) return bounds;
     await new Promise((resolve) => setTimeout(resolve, LOOK_MS));
   }
 }
