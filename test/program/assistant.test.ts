@@ -75,3 +75,39 @@ test('only what the doctor confirmed enters the report, and neither a name nor a
   await say(viewer, 'заключение');
   await viewer.shows('#status', 'заключение предложено');
 });
+
+test('each place has a finding of its own, and what is said of another organ goes to its section', async () => {
+  const relay = await localServer((_question, response) => response.end('{}'));
+  vi.stubEnv('OSTV_RELAY_URL', relay.url);
+  const viewer = await startViewer({ description: 'МРТ поясничного отдела', series: [{ rows: 8 }] });
+  const copied = vi.spyOn(viewer.program.platform.clipboard, 'writeText').mockResolvedValue();
+  await viewer.run(async ({ Report }) => {
+    Object.assign(localStorage, { osr_report_simple: '0', osr_report_side: '1' });
+    await Report.toggle(true);
+  });
+  await viewer.shows('#report-assist', 'Позвоночник');
+  const said = [
+    'протрузия диска L4-L5 4 мм',
+    'корешки не сдавлены',
+    'протрузия диска L5-S1 3 мм',
+    'на L2-L3 2 мм',
+    'нет, L3-L4',
+    'крестец без особенностей',
+    'протрузия L1-L2 1 мм',
+    'заключение',
+  ];
+  for (const phrase of said) await say(viewer, phrase);
+  await viewer.shows('#status', 'заключение предложено');
+  await viewer.run(() =>
+    document.querySelector<HTMLElement>('#report-sections .rep-offered[title*="принимает"]')!.click(),
+  );
+  await viewer.page.click('#report-copy');
+  await vi.waitUntil(() => copied.mock.calls.length);
+  const report = copied.mock.calls[0]![0];
+  expect(report).toMatch(/Сегмент L4-L5: Протрузия диска L4-L5 4 мм\..*Корешки не сдавлены/);
+  expect(report).toContain('Сегмент L5-S1: Протрузия диска L5-S1 3 мм.');
+  expect(report).toMatch(/Сегмент L3-L4: Протрузия диска.*2 мм/);
+  expect(report).toMatch(/Сегмент L2-L3: Диск за пределы/);
+  expect(report).toContain('Крестцовый отдел: Крестец без особенностей');
+  expect(report).toContain('Сегмент L1-L2: Протрузия L1-L2 1 мм.');
+});

@@ -45,6 +45,8 @@ export interface KbSign {
   /** `level` and `side` have a fixed meaning; `size` is reserved. */
   id: string;
   label: string;
+  /** It tells where the finding lies, and so one finding from the next of its kind. */
+  place?: boolean;
   /** Words that name the sign in a phrase. */
   kw?: string[];
   options: KbOption[];

@@ -88,6 +88,18 @@ const hasPlace = ({ section, signs }: KbPathology, sections: readonly SectionHea
     (title) => sectionIndex(sections, title) >= 0,
   );
 
+/** The names of a pathology that a phrase holds, in any order of their words. A section's title may name the structure. */
+export function namesSaid({ say }: KbPathology, phrase: string, title = ''): string[] {
+  const isSaid = among(affirmedWords(phrase));
+  const isInTitle = among(wordsOf(title));
+  return say.filter((name) => {
+    const words = wordsOf(name).filter((word) => !IDLE.test(word));
+    return (
+      words.every((word) => isSaid(word) || isInTitle(word)) && words.some((word) => isSaid(word) && !isInTitle(word))
+    );
+  });
+}
+
 interface Setting {
   /** The finding that is being described. */
   open?: KbPathology;
@@ -108,19 +120,11 @@ export function findPathology(region: KbRegion, text: string, setting: Setting =
   if (section >= 0 && section !== active) return null;
   const phrase = normalize(text);
   if (phrase.includes('?') || GOES_ON.test(phrase) || (hasDenial(phrase) && saysNormal(phrase))) return null;
-  const isSaid = among(affirmedWords(phrase));
-  const isInTitle = among(wordsOf(sections[active]?.t ?? ''));
   const isSign = (name: string) => open?.signs.some(({ label }) => low(label).includes(low(name)));
-  const isNamed = (name: string) => {
-    const words = wordsOf(name).filter((word) => !IDLE.test(word));
-    return (
-      words.every((word) => isSaid(word) || isInTitle(word)) && words.some((word) => isSaid(word) && !isInTitle(word))
-    );
-  };
   const [first, ...others] = region.pathologies
     .filter((pathology) => !sections.length || region.anySection || hasPlace(pathology, sections))
-    .flatMap((pathology) => pathology.say.map((name) => ({ pathology, name })))
-    .filter(({ name }) => isNamed(name) && !isSign(name))
+    .flatMap((pathology) => namesSaid(pathology, phrase, sections[active]?.t).map((name) => ({ pathology, name })))
+    .filter(({ name }) => !isSign(name))
     .filter(({ pathology }) => fitsRange(pathology, phrase) && !lostWords(pathology, region, phrase).length)
     .sort((a, b) => b.name.length - a.name.length);
   return !first || others.some(({ name, pathology }) => name === first.name && pathology !== first.pathology)

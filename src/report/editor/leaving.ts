@@ -9,14 +9,24 @@ import { htmlOf } from './markup.ts';
 import { besideText, type JudgedReport, judgeTemplate, type TemplateSentence, withoutStruck } from './readyText.ts';
 import { withResultsSaid } from './results.ts';
 import { collect, confirmedContent, reveal, sectionView, setActive } from './sections.ts';
-import { editedTemplate } from './sectionText.ts';
+import { type ConfirmedContent, editedTemplate } from './sectionText.ts';
 import { draftEditor, isSimple, shownReport, shownTemplate } from './state.ts';
+
+/** The conclusion that was accepted in the assistant counts as said. */
+const withAccepted = (report: JudgedReport, accepted: ConfirmedContent | undefined): JudgedReport => ({
+  ...report,
+  sections: report.sections.map((section) => {
+    const text = section.k && accepted?.[section.k];
+    return text ? { ...section, said: htmlOf([text]) } : section;
+  }),
+});
 
 /** For each section the sentences of its template part. */
 export function judgedTemplate(report: JudgedReport | undefined = shownReport()) {
   if (!report) return [];
-  const read = withResultsSaid(report, shownTemplate(), shownReport()?.results ?? []);
-  return judgeTemplate(read.report, read.template, confirmedContent());
+  const confirmed = confirmedContent();
+  const read = withResultsSaid(withAccepted(report, confirmed), shownTemplate(), shownReport()?.results ?? []);
+  return judgeTemplate(read.report, read.template, confirmed);
 }
 
 /** Whether nothing of a section's template part leaves with the report. */

@@ -3,12 +3,14 @@ import type { ReportSection } from '../../base/records/report.ts';
 import { htmlOf, textOf } from '../editor/markup.ts';
 import { changed } from '../editor/saving.ts';
 import { renderSections, reveal, sectionFor, sectionView } from '../editor/sections.ts';
+import { closed } from '../editor/sectionText.ts';
 import { panel, shownReport } from '../editor/state.ts';
 import { snapshot } from '../editor/undo.ts';
 import { DRAFT_FIRST, tell } from '../elements/elements.ts';
 
 function addText(section: ReportSection, text: string): void {
-  section.said = textOf(section.said) ? section.said + htmlOf([`\n${text}`]) : htmlOf([text]);
+  const said = textOf(section.said);
+  section.said = said ? section.said + htmlOf([`${closed(said).slice(said.length)}\n${text}`]) : htmlOf([text]);
   if (section.k === 'concl') Object.assign(section, { impressionInput: undefined, impressionEdited: undefined });
 }
 

@@ -5,7 +5,6 @@ import type { ReportMeasure } from '../../../base/records/report.ts';
 import { T } from '../../../i18n/language.ts';
 import type { Measured } from '../../editor/extensions.ts';
 import { sectionNamed, type VoiceCommand } from '../../editor/phrases.ts';
-import { sectionOf } from '../../editor/restated.ts';
 import { sectionFor, setActive } from '../../editor/sections.ts';
 import { panel, shownReport } from '../../editor/state.ts';
 import { undoLast } from '../../editor/undo.ts';
@@ -13,14 +12,11 @@ import { tell, ui } from '../../elements/elements.ts';
 import { correctedWords } from '../../language/corrections.ts';
 import { finishSentence } from '../../language/finishSentence.ts';
 import { normalize } from '../../language/numberWords.ts';
-import { jointOf } from '../../placing/anyReport.ts';
 import { withCorrectionsApplied } from '../../placing/appliedCorrections.ts';
-import { saysNormal } from '../../placing/normal.ts';
 import { chosenOptions } from '../choices.ts';
 import { fmt, withUnit } from '../compose.ts';
 import { kwParse } from '../kwParse.ts';
 import { findPathology, lostWords } from '../naming.ts';
-import { onlySize } from '../phraseSizes.ts';
 import {
   addAction,
   assistant,
@@ -37,28 +33,13 @@ import {
   tellOpened,
 } from './liveDraft.ts';
 import { about, isInUse, model, NOTES, withConsent } from './model.ts';
+import { liesElsewhere, readOpening, speaksOfAnother } from './nextFinding.ts';
 
 /** A longer phrase that holds a pathology's name only mentions it. */
 const MOST_WORDS = 7;
 
 const wordCount = (phrase: string) => normalize(phrase).split(' ').length;
 const plain = (phrase: string) => normalize(phrase).replace(/[.,!?]+$/, '');
-
-/** A phrase that opens a pathology may end with its size. */
-function readOpening(pathology: KbPathology, phrase: string): Said {
-  const { set, size, sizeAt } = kwParse(pathology, phrase);
-  const last = size || sizeAt ? null : onlySize(pathology, phrase);
-  return { set, size: last ? [last] : size, sizeAt, free: [] };
-}
-
-/** The signs that tell one finding from the next of its kind. */
-const PLACES = ['level', 'vert', 'seg'];
-
-/** «Стеноз канала L4-L5» said beside a hernia of L5-S1 does not move the hernia; «L4-L5» alone does. */
-function isElsewhere({ choices }: Finding, { set }: Pick<Said, 'set'>): boolean {
-  const other = PLACES.some((id) => id in set && typeof choices.sel[id] === 'number' && choices.sel[id] !== set[id]);
-  return other && Object.keys(set).length > 1;
-}
 
 const sideIn = (phrase: string) => /^(?:справа|слева)$/.exec(plain(phrase))?.[0];
 
@@ -89,27 +70,26 @@ function readAnswer(finding: Finding, phrase: string, corrects: boolean): Said {
   return { set: { ...otherSide(finding, phrase), ...set }, ...(corrects ? inPlace(finding, sizes) : sizes), free: [] };
 }
 
-/** The phrase speaks of another section than the finding's. */
-function liesElsewhere(finding: Finding, phrase: string): boolean {
-  const at = sectionFor(namesOf(finding));
-  return sectionOf(phrase, at) !== at;
+/** What the phrase asks of the open finding's text. */
+function commandsIn(phrase: string): PhraseReading['commands'] {
+  const commands: PhraseReading['commands'] = [];
+  if (/заключени/.test(plain(phrase))) commands.push('conclusion');
+  if (/^(сжать|сожми|сжато|короче)$/.test(plain(phrase))) commands.push('short');
+  return commands;
 }
 
 function readHere(finding: Finding, phrase: string, corrects: boolean): PhraseReading {
   const { region, pathology } = finding;
   const here = readAnswer(finding, phrase, corrects);
-  const movesOn = isElsewhere(finding, here);
-  const open = movesOn ? undefined : pathology;
   const { sections } = shownReport()!;
   const id =
-    wordCount(phrase) <= MOST_WORDS ? findPathology(region, phrase, { open, sections, active: panel.active }) : null;
+    wordCount(phrase) <= MOST_WORDS
+      ? findPathology(region, phrase, { open: pathology, sections, active: panel.active })
+      : null;
   const other = region.pathologies.find((one) => one.id === id && one !== pathology);
-  if (movesOn && !other) return { pathology: null, set: {}, size: null, commands: [], free: [phrase] };
   // Option numbers mean something only for the pathology that they were read for.
   const { set, size, sizeAt } = other ? readOpening(other, phrase) : here;
-  const commands: PhraseReading['commands'] = [];
-  if (/заключени/.test(plain(phrase))) commands.push('conclusion');
-  if (/^(сжать|сожми|сжато|короче)$/.test(plain(phrase))) commands.push('short');
+  const commands = commandsIn(phrase);
   const lost = (words: string) => lostWords(other ?? pathology, region, normalize(words));
   // «Очаг в лёгком» said beside a finding of the liver is no answer about that.
   if (!commands.length && lost(phrase).length && liesElsewhere(finding, phrase))
@@ -181,26 +161,6 @@ async function handle(phrase: string, command: VoiceCommand | undefined): Promis
   takeReading(meant, readHere(finding, meant, meant !== said), true, NOTES[answer?.error ?? '']);
 }
 
-/** «Там узлы» tells more of the open finding. */
-const POINTS_BACK = /^(?:там|тут|здесь|внутри|рядом|в н[её]м|в ней|в них)(?![а-яё])/i;
-
-/** «В правой почке камень» beside a cyst of the liver: a finding of its own, in another section, without a card. */
-function belongsElsewhere(finding: Finding, phrase: string): boolean {
-  const { region, pathology } = finding;
-  const { sections } = shownReport()!;
-  const isApart =
-    !POINTS_BACK.test(phrase) &&
-    !saysNormal(phrase) &&
-    jointOf(pathology.name, phrase) === undefined &&
-    correctedWords(phrase) === phrase;
-  return (
-    isApart &&
-    !findPathology(region, phrase, { open: pathology, sections, active: panel.active }) &&
-    lostWords(pathology, region, normalize(phrase)).length > 0 &&
-    liesElsewhere(finding, phrase)
-  );
-}
-
 let queue = Promise.resolve();
 
 /** Phrases are read in the order heard, and only into the report that they were said for. */
@@ -221,17 +181,15 @@ export function hear(phrase: string, command: VoiceCommand | undefined): boolean
   const section = sections[sectionNamed(sections, phrase)];
   if (section && section.k !== 'concl' && !Object.keys(kwParse(finding.pathology, phrase).set).length && settle(true))
     return false;
-  if (!command && !isOrder && belongsElsewhere(finding, phrase) && settle(true)) return false;
+  const isRequest = command || isOrder || commandsIn(phrase).length > 0;
+  if (!isRequest && speaksOfAnother(finding, phrase) && settle(true)) return openNext(finding, phrase);
   const { shown } = panel;
   queue = queue.then(() => (panel.shown === shown ? handle(phrase, command) : undefined)).catch(console.error);
   return true;
 }
 
-export function maybeOpen(phrase: string): boolean {
-  const { region } = assistant;
-  if (!region || current() || wordCount(phrase) > MOST_WORDS) return false;
-  const id = findPathology(region, phrase, { sections: shownReport()?.sections, active: panel.active });
-  if (!id || !start(id)) return false;
+function openWith(id: string, phrase: string): boolean {
+  if (!start(id)) return false;
   const { pathology } = current()!;
   const said = readOpening(pathology, phrase);
   const got = [pathology.name, ...optionsAndSizes(pathology, said)].join('; ');
@@ -239,6 +197,17 @@ export function maybeOpen(phrase: string): boolean {
   tellOpened();
   return true;
 }
+
+export function maybeOpen(phrase: string): boolean {
+  const { region } = assistant;
+  if (!region || current() || wordCount(phrase) > MOST_WORDS) return false;
+  const id = findPathology(region, phrase, { sections: shownReport()?.sections, active: panel.active });
+  return id !== null && openWith(id, phrase);
+}
+
+/** «На L5-S1 3 мм» need not say again what the finding before it was called. */
+const openNext = ({ region, pathology }: Finding, phrase: string): boolean =>
+  !lostWords(pathology, region, normalize(phrase)).length && openWith(pathology.id, phrase);
 
 function inUnit(value: number, unit: string): number {
   if (unit === /* no-i18n */ 'см') return Math.round(value) / 10;

@@ -11,6 +11,7 @@ const option = v.strictObject({ c: text, t: v.optional(v.string()), kw: v.option
 const sign = v.strictObject({
   id: text,
   label: text,
+  place: v.optional(v.boolean()),
   kw: v.optional(texts),
   options: v.pipe(v.array(option), v.nonEmpty()),
   def: v.nullish(v.pipe(v.number(), v.integer())),
