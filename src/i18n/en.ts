@@ -3697,7 +3697,7 @@ export const en = dictionary([
   ["Эта фаза уже диастола. Сначала назначьте диастолу на другую фазу.", "This phase is already end-diastole. Assign diastole to another phase first."],
   ["Эти измерения уже есть в этом окне (общие для всех фаз и b-факторов серии)", "These measurements are already in this viewport (all phases and b-values of a series share them)"],
   ["Эти слова уже есть в разделе", "These words are already in the section"],
-  ["Это было описание пациента: его имя и находки из заключения в шаблон не взяты", "This was a patient's report: the name and the findings in its conclusion were left out of the template"],
+  ["Это было описание пациента: его имя и находки в шаблон не взяты", "This was a patient's report: the name and the findings were left out of the template"],
   ["Это грубый черновик: контуры нарисованы без обученной модели. Проверьте их на каждом срезе.", "This is a rough draft: the contours were drawn without a trained model. Check them on every slice."],
   ["Это диффузия или карта", "This is diffusion or a map"],
   ["Это исследование", "This study"],

@@ -7,7 +7,7 @@ import { action, answers, openBox } from '../elements/dialogs.ts';
 import { tell } from '../elements/elements.ts';
 
 const PREVIEW_LENGTH = 90;
-export const PATIENT_LEFT_OUT = 'Это было описание пациента: его имя и находки из заключения в шаблон не взяты';
+export const PATIENT_LEFT_OUT = 'Это было описание пациента: его имя и находки в шаблон не взяты';
 
 function showFound(item: ImportItem): Promise<'load' | 'mark' | null> {
   const rows = item.sections.map(({ t, x }) =>

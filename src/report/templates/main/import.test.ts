@@ -124,6 +124,34 @@ test("a patient's report becomes a template without the name and the findings of
   ]);
 });
 
+test('what was found in one patient, and the side, are no ready text for the next one', async () => {
+  const read = async (...report: string[]) => {
+    const text = lines('Пациент: Иванов Пётр Сергеевич', 'Описание', ...report, 'Заключение', 'Разрыв.');
+    const { items } = await importTemplates([await writeDocx(join(testFolder(), 'Колено Иванов.docx'), text)]);
+    return items.flatMap(({ name, sections }) => [name, ...sections.flatMap(({ k, t, x }) => (k ? [] : `${t}=${x}`))]);
+  };
+  expect(
+    await read(
+      'Разрыв заднего рога медиального мениска.',
+      'Латеральный мениск не изменён. Киста Бейкера. Содержимое её однородное. Мышцы без отёка, атрофии и жировой перестройки.',
+    ),
+  ).toEqual(['Колено', 'Описание=Латеральный мениск не изменён. Мышцы без отёка, атрофии и жировой перестройки.']);
+  expect(
+    await read(
+      'МРТ правого коленного сустава выполнена в трёх плоскостях.',
+      'Хрящ истончён: до 1 мм',
+      'Связки: Непрерывны, в передней крестообразной связке отёк.',
+      'Полость правого коленного сустава: Жидкости не больше обычного.',
+    ),
+  ).toEqual([
+    'Колено',
+    'Методика=МРТ ⟨правого|левого⟩ коленного сустава выполнена в трёх плоскостях.',
+    'Хрящ=',
+    'Связки=',
+    'Полость коленного сустава=Жидкости не больше обычного.',
+  ]);
+});
+
 test('damaged, huge and hostile files fail one by one, and none becomes a form', async () => {
   const { api, platform, root } = openWordRig();
   const file = (name: string) => join(root, `${name}.docx`);

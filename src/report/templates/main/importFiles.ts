@@ -8,6 +8,7 @@ import { DOCUMENT, readDocument, readPackage } from '../../word/main/wordPackage
 import { LONGEST_GROUP, LONGEST_NAME, OWN_GROUP } from '../limits.ts';
 import { countRepeats, type GivenMarks, readSections } from './readSections.ts';
 import { templateParagraphs } from './templateParagraphs.ts';
+import { withoutFindings } from './withoutFindings.ts';
 import { withoutConclusion, withoutNames } from './withoutPatient.ts';
 
 /** No further folder is entered once this many files are found. */
@@ -17,6 +18,9 @@ const SHOWN = { paragraphs: 400, characters: 160 };
 /** Leaves room for the number of a repeated name. */
 const NAME_LENGTH = LONGEST_NAME - ' (999)'.length;
 
+/** A file that had only the patient's name. */
+const NAMELESS = /* no-i18n */ 'Мой шаблон';
+
 interface Found {
   file: string;
   group: string;
@@ -24,11 +28,11 @@ interface Found {
 
 const paragraphs = async (file: string) => templateParagraphs(await readDocument(file));
 
-async function textsWithoutPatient(file: string): Promise<{ texts: string[]; ofPatient: boolean }> {
+async function withoutPatient(file: string) {
   const source = await readPackage(file, (name) => name.endsWith('.xml'));
   const texts = templateParagraphs(String(source.get(DOCUMENT)));
   const patient = patientOf(source);
-  return { texts: texts.map((text) => withoutNames(text, patient)), ofPatient: patient.isNamed };
+  return { texts: texts.map((text) => withoutNames(text, patient)), patient };
 }
 
 /** The first level of folders names the groups. */
@@ -54,13 +58,18 @@ export async function readTemplate(
     .replace(/\.docx$/i, '')
     .normalize('NFC')
     .slice(0, NAME_LENGTH);
-  const read = await textsWithoutPatient(file).catch(() => null);
+  const read = await withoutPatient(file).catch(() => null);
   if (!read) return { name, file, failed: 'unreadable' };
   const sections = readSections(read.texts, marks);
   if (!sections) return { name, file, failed: 'no-sections' };
-  return read.ofPatient
-    ? { name, group, file, sections: withoutConclusion(sections), ofPatient: true }
-    : { name, group, file, sections };
+  if (!read.patient.isNamed) return { name, group, file, sections };
+  return {
+    name: withoutNames(name, read.patient).trim() || NAMELESS,
+    group,
+    file,
+    sections: withoutFindings(withoutConclusion(sections)),
+    ofPatient: true,
+  };
 }
 
 export async function importTemplates(chosen: string[]): Promise<TemplateImport> {

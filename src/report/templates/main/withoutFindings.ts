@@ -1,0 +1,99 @@
+// no-i18n-file
+/** What was found in one patient is no ready text for the next one, and neither is the side that was examined. */
+import type { TemplateSection } from '../../../base/records/report.ts';
+import { low, WORD_START } from '../../../base/wordEdges.ts';
+import { capitalised } from '../../language/finishSentence.ts';
+import { sentencesOf } from '../../language/forms.ts';
+import { jointOf } from '../../placing/anyReport.ts';
+import { isFinding } from '../../placing/learned.ts';
+import { resemblesFinding, saysNormal } from '../../placing/normal.ts';
+import { readerOf } from '../../placing/reportReader.ts';
+import { isPredicate } from '../../placing/wordForms.ts';
+import { wordsOf } from '../../placing/words.ts';
+import { TITLES } from '../../plainReport.ts';
+import { ANKLE, anyOf, ELBOW, FOOT, HAND, HIP, KNEE, LEG_MUSCLES, SHOULDER, WRIST } from '../regionNames.ts';
+
+const plain = (marked: string): string => marked.replace(/[⟦⟧⟨⟩]/g, '').replaceAll('|', '/');
+
+const describing = readerOf([{ t: TITLES.method }, { t: TITLES.description }]);
+/** «Исследование выполнено в трёх проекциях» */
+const isMethod = (sentence: string): boolean => describing.suits(sentence)[0]?.to === 0;
+
+/** «Пузырь не увеличен, в просвете конкремент»: what stands behind a comma may deny nothing any more. */
+const tailsOf = (sentence: string): string[] =>
+  sentence.split(/(?<!(?<![а-яё])без [^,]*), (?!\d)/i).map((_, i, clauses) => clauses.slice(i).join(', '));
+
+const isFound = (text: string): boolean =>
+  !saysNormal(text) && (resemblesFinding(text) || wordsOf(text).some(isFinding));
+
+const tellsOfFinding = (sentence: string): boolean => !isMethod(sentence) && tailsOf(sentence).some(isFound);
+
+const POINTS_BACK = /(?<![а-яё])(?:е[её]|его|их|н[её]м|ней|них)(?![а-яё])/i;
+
+/** «Содержимое её однородное» goes with the cyst of which it was said. */
+function withoutFound({ t, x }: TemplateSection): string {
+  let found = isFound(t) ? t : '';
+  const lines = x.split('\n').map((line) =>
+    sentencesOf(line)
+      .filter((one) => {
+        const sentence = plain(one).replace(/[.;]$/, '');
+        const goesOn = found !== '' && (POINTS_BACK.test(sentence) || jointOf(found, sentence) !== undefined);
+        found = goesOn || tellsOfFinding(sentence) ? sentence : '';
+        return !found;
+      })
+      .join(' '),
+  );
+  return lines.filter(Boolean).join('\n');
+}
+
+/** «Печень увеличена: 175 мм» has a heading that tells of a finding. */
+function titleWithoutFound(title: string): string {
+  if (!isFound(title)) return title;
+  const words = title.split(' ');
+  const end = words.findIndex((word) => isFinding(low(word)) || isPredicate(low(word)));
+  return end < 0 ? title : words.slice(0, end).join(' ');
+}
+
+/** A first paragraph that tells of organs is no method, though it has no heading. */
+const titleOf = ({ t, x }: TemplateSection, i: number): string =>
+  i === 0 && t === TITLES.method && !sentencesOf(plain(x)).some(isMethod) ? TITLES.description : titleWithoutFound(t);
+
+/** Sections that lost what told them apart become one. */
+function joinedSections(sections: readonly TemplateSection[]): TemplateSection[] {
+  const joined: TemplateSection[] = [];
+  for (const section of sections) {
+    const same = section.t ? joined.find(({ t }) => t === section.t) : joined.at(-1);
+    if (same) same.x = [same.x, section.x].filter(Boolean).join('\n');
+    else joined.push({ ...section, t: section.t || TITLES.description });
+  }
+  return joined;
+}
+
+const LIMB = anyOf(SHOULDER, ELBOW, WRIST, HAND, HIP, KNEE, ANKLE, FOOT, LEG_MUSCLES).source;
+const SIDE = new RegExp(`${WORD_START}(прав|лев)((?!ил)[а-яё]{2,3})\\s+(?=${LIMB})`, 'gi');
+const SIDE_FIRST = new RegExp(`^${SIDE.source}`, 'i');
+
+/** The method asks for the side, as that of the ready templates does. */
+const asChoice = (_side: string, _root: string, ending: string) => `⟨прав${ending}|лев${ending}⟩ `;
+
+/** «Правого коленного сустава»; who had both sides examined has both in the text. */
+function withoutSide(sections: TemplateSection[]): TemplateSection[] {
+  const sides = new Set(
+    sections.flatMap(({ t, x }) => [...`${t}\n${x}`.matchAll(SIDE)].map(([, root]) => root!.toLowerCase())),
+  );
+  if (sides.size !== 1) return sections;
+  const sideless = (text: string) =>
+    SIDE_FIRST.test(text) ? capitalised(text.replace(SIDE, '')) : text.replace(SIDE, '');
+  return sections.map(({ t, x, ...section }) => ({
+    ...section,
+    t: sideless(t),
+    x: t === TITLES.method ? x.replace(SIDE, asChoice) : sideless(x),
+  }));
+}
+
+export function withoutFindings(sections: TemplateSection[]): TemplateSection[] {
+  const described = sections.map((section, i) =>
+    section.k ? section : { ...section, t: titleOf(section, i), x: withoutFound(section) },
+  );
+  return withoutSide(joinedSections(described));
+}
