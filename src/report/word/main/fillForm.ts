@@ -15,6 +15,7 @@ import {
   signatureValues,
   unlabelledDates,
   unlabelledNames,
+  unlabelledNumbers,
   valueFor,
 } from './passport.ts';
 import { neededBetween, zoneEdits, zonesOf } from './reportZones.ts';
@@ -154,6 +155,7 @@ function findFormer(pages: Page[]): FormerPatient {
   // A name on the margin may be another one, or in other letters.
   const unnamed = isNamed(document.values) ? [] : isNamed(allValues()) ? [document] : pages;
   for (const page of unnamed) page.values.push(...unlabelledNames(page.above));
+  for (const { above, values } of pages) values.push(...unlabelledNumbers(above, values));
   const labelled = formerPatientOf(allValues());
   for (const { above, below, values } of pages)
     values.push(...unlabelledDates(above, values, labelled, false), ...unlabelledDates(below, values, labelled, true));

@@ -192,6 +192,16 @@ test('the name of another study gives way to that of the report', () => {
   ]);
 });
 
+test.each<[string, string[]]>([
+  ['МРТ правого коленного сустава', ['МРТ № A-9', 'Область: МРТ правого коленного сустава', 'Архив № , ГКБ № 115']],
+  ['МРТ коленного сустава', ['МРТ № A-9', 'Область: МРТ коленного сустава', 'Архив № , ГКБ № 115']],
+  ['Исследование', ['МРТ № A-9', 'Область: Коленный сустав', 'Архив № , ГКБ № 115']],
+])('number and side of the earlier study go where no label tells of them: %s', (study, texts) => {
+  const header = lines('МРТ № 771-24', 'Область: Коленный сустав, левый', 'Архив № 18/4467, ГКБ № 115');
+  const parts = { ...PARTS, desc: [{ t: '', text: `${study} выполнено.` }] };
+  expect(filled(header + p('Описание'), parts).slice(0, 3)).toEqual(texts);
+});
+
 test("the signature stays, without the earlier patient's name and date", () => {
   const report = lines('Пациент: Сидоров Олег Ильич', 'ОПИСАНИЕ: старое', 'ещё', 'Заключение: у Сидорова О. И. киста');
   const signature = lines(

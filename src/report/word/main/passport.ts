@@ -301,6 +301,25 @@ export function unlabelledDates(
   });
 }
 
+/** A running number, behind whatever word: «КТ № 771-24», «Архив № 184467». Hospitals and rooms have short ones. */
+const RUNNING_NUMBER = /(?<=№\s?)(?:\d+[/-][\d/-]*\d|\d{5,})(?!\d)/g;
+
+const OF_STUDY = /(?<![а-яё])(?:м?с?кт|мрт|узи|пэт|иссл[а-яё.]*|обсл[а-яё.]*)\s?№\s?$/i;
+
+/** Numbers of the earlier study and of its records where no label tells so, as in the headers of pages. */
+export const unlabelledNumbers = (paragraphs: readonly Paragraph[], known: readonly PatientValue[]): PatientValue[] =>
+  paragraphs.flatMap((paragraph) => {
+    const { text } = paragraph;
+    if (text.length > LONGEST_LINE) return [];
+    return [...text.matchAll(RUNNING_NUMBER)].flatMap(({ 0: number, index }) => {
+      const end = index + number.length;
+      const isKnown = known.some((one) => one.paragraph === paragraph && index < one.end && end > one.start);
+      const before = text.slice(0, index);
+      if (isKnown || PAPER.test(before)) return [];
+      return [valueAt(paragraph, OF_STUDY.test(before) ? 'number' : 'identity', index, end)];
+    });
+  });
+
 /** Where a label that the program doesn't know ends: at a sign that parts it from its value, else where that begins. */
 const FURTHER_VALUE =
   /^(?<label>[А-ЯЁA-Z№][^\t:;.!?_]{1,60}?)(?<mark>\s*:\s*|\t+|\s{2,}|\s?_+\s?|\.\s(?=№)|(?<=[а-яё])\s(?=[\d№«"A-ZА-ЯЁ]|[а-яё]{1,4}\.\s?[А-ЯЁ\d]))(?<value>\S.*)$/s;

@@ -21,10 +21,12 @@ const CONTRAST =
 const START = `(?<![${LETTERS}])`;
 const END = `(?![${LETTERS}])`;
 const STUDY = new RegExp(`${START}(?:(${METHOD})\\s)(${REGION})${CONTRAST}${END}`, 'gi');
-const REGION_ALONE = new RegExp(`^(\\s*)(${REGION})${CONTRAST}\\s*\\.?$`, 'i');
+/** «Коленный сустав, правый» */
+const REGION_ALONE = new RegExp(`^(\\s*)(${REGION}(?:,?\\s\\(?${REGION}\\)?)*)${CONTRAST}\\s*\\.?$`, 'i');
 const LISTED = new RegExp(`^,\\s(?:${METHOD}|${REGION_WORD})${END}`, 'i');
 /** Beside these a region stands without its method. */
-const LABEL = /(?:област[ьи]|зона|вид|тип|название|наименование)\s(?:исследования|обследования|услуги)[\s:.-]*$/i;
+const LABEL =
+  /(?:(?:област[ьи]|зона|вид|тип|название|наименование)\s(?:исследования|обследования|услуги)|^\s*(?:область|зона|исследование|обследование))[\s:.-]*$/i;
 
 export interface StudyName {
   method: string;
@@ -43,24 +45,58 @@ const OF_VESSELS = /(?:ангио|вено|энтеро|уро)графи/i;
 
 const isResonance = (method: string): boolean => /^м(?:р|агн)/i.test(method);
 
-/** «поясничного отдела» and «пояснично-крестцового отдела позвоночника» are one region, and a side may go unsaid. */
-function isSameRegion(one: string, other: string): boolean {
-  const [first, second] = [one, other].map((region) =>
+const isSide = (word: string): boolean => /^(?:прав|лев)/.test(word);
+
+/**
+ * «поясничного отдела» and «пояснично-крестцового отдела позвоночника» are one region. The form may leave the side unsaid, but
+ * it may name none that the report does not.
+ */
+function isSameRegion(inForm: string, studied: string): boolean {
+  const [first, second] = [inForm, studied].map((region) =>
     region
       .toLowerCase()
       .match(/[а-яё]{3,}/g)!
       .map((word) => word.slice(0, 4)),
   );
-  return first!.every((word) => second!.includes(word)) || second!.every((word) => first!.includes(word));
+  return (
+    first!.every((word) => second!.includes(word)) ||
+    (second!.every((word) => first!.includes(word)) && !first!.some((word) => isSide(word) && !second!.includes(word)))
+  );
+}
+
+/** The value of «Область исследования: коленный сустав», in the line of its label or below it. */
+function regionAlone({ text }: Paragraph, before: Paragraph | undefined) {
+  const colon = text.indexOf(':') + 1;
+  const [, gap = '', region = ''] = REGION_ALONE.exec(text.slice(colon)) ?? [];
+  const isLabelled = region !== '' && LABEL.test(colon ? text.slice(0, colon) : (before?.text ?? ''));
+  return isLabelled ? { start: colon + gap.length, end: text.length, region } : undefined;
+}
+
+const SIDE = /(?:,\s?|(?<=\s)\(?)(?:прав|лев)[а-яё]+\)?\s?|\s(?:справа|слева)(?![а-яё])/gi;
+
+/** Where the report doesn't tell what was examined, the side of the earlier study goes. */
+function sidesOf(paragraph: Paragraph, before: Paragraph | undefined): { start: number; end: number; text: string }[] {
+  const studies = [...paragraph.text.matchAll(STUDY)].map(
+    ({ 0: { length }, index }) => [index, index + length] as const,
+  );
+  const alone = regionAlone(paragraph, before);
+  return [...studies, ...(alone ? [[alone.start - 1, alone.end] as const] : [])].flatMap(([from, to]) =>
+    [...paragraph.text.slice(from, to).matchAll(SIDE)].map(({ 0: { length }, index }) => ({
+      start: from + index,
+      end: from + index + length,
+      text: '',
+    })),
+  );
 }
 
 /** Each stretch that names another study, with what takes its place. */
 export function otherStudies(
-  { text }: Paragraph,
+  paragraph: Paragraph,
   before: Paragraph | undefined,
   study: StudyName | undefined,
 ): { start: number; end: number; text: string }[] {
-  if (!study) return [];
+  if (!study) return sidesOf(paragraph, before);
+  const { text } = paragraph;
   const inCaseOf = (old: string, name: string) => (old === old.toUpperCase() ? name.toUpperCase() : name);
   const isOther = (method: string, region: string) =>
     !isSameRegion(region, study.region) || (method !== '' && isResonance(method) !== isResonance(study.method));
@@ -75,9 +111,7 @@ export function otherStudies(
   });
   if (named.length > 0) return named;
 
-  const colon = text.indexOf(':') + 1;
-  const value = text.slice(colon);
-  const [, gap = '', region = ''] = REGION_ALONE.exec(value) ?? [];
-  if (!region || !LABEL.test(colon ? text.slice(0, colon) : (before?.text ?? '')) || !isOther('', region)) return [];
-  return [{ start: colon + gap.length, end: text.length, text: `${study.method} ${study.region}` }];
+  const alone = regionAlone(paragraph, before);
+  if (!alone || !isOther('', alone.region)) return [];
+  return [{ start: alone.start, end: alone.end, text: `${study.method} ${study.region}` }];
 }
