@@ -28,15 +28,20 @@ function inCyrillic(word: string): string {
   if (isCyrillic(word)) return word.replaceAll('е', '*');
   const letters = word.replace(/shch|sch|[szkc]h|t[sc]|[iyj]+[aou]?|./g, (sound) => SURE.get(sound) ?? '*');
   // Nobody writes a soft sign in Latin.
-  return letters.replace(/[лз](?=[^аоу]|$)/g, '$&*');
+  return letters.replace(/[бвдзлмнпрстф](?=[^аоу]|$)/g, '$&*');
 }
 
 function inLatin(word: string): string {
   const letters = isCyrillic(word) ? word : inCyrillic(word);
-  return letters
-    .replace(/^ц/, 't*')
-    .replaceAll('ий', 'й')
-    .replace(/[а-я]/g, (letter) => SHARED[letter] ?? transliterate(letter));
+  return (
+    letters
+      // A short name needs each letter that most people write.
+      .replace(/^ц(?=.{0,3}$)/, 't*')
+      .replaceAll('ий', 'й')
+      // Some write "x".
+      .replaceAll('кс', '*')
+      .replace(/[а-я]/g, (letter) => SHARED[letter] ?? transliterate(letter))
+  );
 }
 
 /** A word nearly without vowels was typed on the wrong layout. */
@@ -54,7 +59,7 @@ function readingsOf(typed: string): string[][] {
   return isMeant ? [words, swapped] : [words];
 }
 
-const capital = (word: string) => word.charAt(0).toUpperCase() + word.slice(1);
+const capital = (word: string) => word.replace(/(^|-)./g, (beginning) => beginning.toUpperCase());
 
 /**
  * What to ask a PACS for in turn, in the typed alphabet first. It compares letter by letter, some also their case, so "*"

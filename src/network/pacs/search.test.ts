@@ -57,13 +57,26 @@ test('other spellings are tried, then all dates and types, without the node that
   );
 });
 
-const ARCHIVE = ['Семёнов^Пётр', 'Симонов^Пётр', 'Семенов Олег', 'YAKOVLEV^IVAN', 'ZAYTSEVA^ANNA', 'Хохлов^Юрий'];
+const ARCHIVE = [
+  'ALEXEEV^OLEG',
+  'CAREV^IGOR',
+  'Паньков^Игорь',
+  'Семёнов^Пётр',
+  'Симонов^Пётр',
+  'Семенов Олег',
+  'YAKOVLEV^IVAN',
+  'ZAYTSEVA^ANNA',
+  'Хохлов^Юрий',
+];
 
 test.each([
   ['семенов', ['Семенов Олег', 'Семёнов^Пётр'], ''],
   ['Семёнов Олег', ['Семенов Олег'], ''],
   ['Яковлев', ['YAKOVLEV^IVAN'], ' · Найдено как «YAKOVLEV».'],
   ['зайцева анна', ['ZAYTSEVA^ANNA'], ' · Найдено как «ZAYTSEVA».'],
+  ['алексеев', ['ALEXEEV^OLEG'], ' · Найдено как «ALEXEEV».'],
+  ['Царёв', ['CAREV^IGOR'], ' · Найдено как «CAREV».'],
+  ['pankov', ['Паньков^Игорь'], ' · Найдено как «Паньков».'],
   ['hohlov', ['Хохлов^Юрий'], ' · Найдено как «Хохлов».'],
   ['[j[kjd', ['Хохлов^Юрий'], ' · Найдено как «Хохлов».'],
 ])('«%s» is found however the archive writes it: %j', async (name, names, note) => {

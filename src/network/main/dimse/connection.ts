@@ -15,8 +15,8 @@ export class Connection {
   private unread = 0;
   private failure: Error | null = null;
   private wake: (() => void) | null = null;
-  /** When the last whole PDU was read, or the connection began. */
-  heardAt = performance.now();
+  /** Since when the peer holds back a PDU; never while it waits for us. */
+  silentSince = performance.now();
 
   /** `ended` hears once that nothing more will be read. */
   constructor(
@@ -44,13 +44,14 @@ export class Connection {
   /** The next PDU, its body in the pieces that it came in. An A-ABORT fails the call. */
   async read(limitMs: number): Promise<{ type: number; body: Buffer[] }> {
     const deadline = Date.now() + limitMs;
+    this.silentSince = performance.now();
     const head = Buffer.concat(await this.take(PDU_HEAD, deadline));
     const [type, length] = [head[0]!, head.readUInt32BE(2)];
     if (type < PDU.associateRequest || type > PDU.abort) throw new DimseError('protocol', 'Unknown PDU type');
     if (length > LONGEST_PDU) throw new DimseError('protocol', 'The PDU is too long');
     if (type === PDU.abort) throw new DimseError('aborted');
     const body = await this.take(length, deadline);
-    this.heardAt = performance.now();
+    this.silentSince = Number.POSITIVE_INFINITY;
     return { type, body };
   }
 

@@ -39,10 +39,11 @@ test.each([
   expect(failures).toEqual([failure]);
 });
 
+const serve = async (association: Association) => {
+  while (await association.receive());
+};
+
 test('callers who hold back what they began give way to the next one', async () => {
-  const serve = async (association: Association) => {
-    while (await association.receive());
-  };
   const { port } = await listening(serve, 60_000, 60_000);
   let aborted = 0;
   const held = Array.from({ length: 80 }, () => rawCall(port, storeOpening().subarray(0, -1)));
@@ -50,6 +51,15 @@ test('callers who hold back what they began give way to the next one', async () 
   const { closed } = rawCall(port, storeOpening(), dataUnit(Buffer.alloc(8), true), RELEASE_REQUEST);
   expect(await closed).toEqual([PDU.associateAccept, PDU.releaseResponse]);
   await vi.waitFor(() => expect(aborted).toBeGreaterThan(40));
+});
+
+test('a rush of strangers ends no transfer', async () => {
+  const { port } = await listening(serve, 60_000, 60_000);
+  const { socket, pduTypes, closed } = rawCall(port, storeOpening());
+  await vi.waitFor(() => expect(pduTypes()).toEqual([PDU.associateAccept]));
+  await Promise.race(Array.from({ length: 80 }, () => rawCall(port, storeOpening().subarray(0, 50)).closed));
+  socket.write(Buffer.concat([dataUnit(Buffer.alloc(8), true), RELEASE_REQUEST]));
+  expect(await closed).toEqual([PDU.associateAccept, PDU.releaseResponse]);
 });
 
 test('a slow reader holds the sender back instead of filling the memory', async () => {

@@ -31,18 +31,24 @@ const MOST_CONNECTIONS = 100;
 /** Routers send over a dozen at once. */
 const MOST_OF_ONE_CALLER = 32;
 
-/** Before one more comes from this address: whoever has kept silent longest on too many connections loses one. */
-function makeRoom(open: ReadonlyMap<Connection, string>, address: string): void {
-  const of = (caller: string) => [...open].flatMap(([connection, from]) => (from === caller ? connection : []));
-  let crowd = of(address);
-  if (crowd.length < MOST_OF_ONE_CALLER) {
-    if (open.size < MOST_CONNECTIONS) return;
-    for (const caller of new Set(open.values())) if (of(caller).length > crowd.length) crowd = of(caller);
+/** Connections with the addresses that they came from. */
+type Crowd = Map<Connection, string>;
+
+/** Takes one more in. Whoever has kept silent longest on too many connections loses one. */
+function join(crowd: Crowd, newcomer: Connection, address: string): void {
+  const of = (caller: string) => [...crowd].flatMap(([connection, from]) => (from === caller ? connection : []));
+  let rivals = of(address);
+  if (rivals.length < MOST_OF_ONE_CALLER && crowd.size >= MOST_CONNECTIONS)
+    for (const caller of new Set(crowd.values())) if (of(caller).length > rivals.length) rivals = of(caller);
+  if (rivals.length >= MOST_OF_ONE_CALLER || crowd.size >= MOST_CONNECTIONS) {
+    const silent = rivals.reduce((a, b) => (b.silentSince < a.silentSince ? b : a));
+    crowd.delete(silent);
+    silent.abort();
   }
-  crowd.reduce((a, b) => (b.heardAt < a.heardAt ? b : a)).abort();
+  crowd.set(newcomer, address);
 }
 
-async function accept(connection: Connection, options: ListenOptions): Promise<void> {
+async function accept(connection: Connection, options: ListenOptions, associated: () => void): Promise<void> {
   const { associationMs, pduMs } = options.timeouts;
   const first = await connection.read(associationMs).catch((error) => {
     // Somebody only looked whether the port is open.
@@ -61,18 +67,25 @@ async function accept(connection: Connection, options: ListenOptions): Promise<v
     return { id, result: CONTEXT_RESULT.accepted, transferSyntax };
   });
   await connection.write([encodeAccept(request, results)], associationMs);
+  associated();
   await options.serve(new Association(connection, accepted, request.maxPdu, pduMs), request);
 }
 
 /** Fails with the system's error when the port can't be had. */
 export async function listen(options: ListenOptions): Promise<Listener> {
-  const open = new Map<Connection, string>();
+  // Apart, so that a rush of strangers ends no transfer.
+  const strangers: Crowd = new Map();
+  const callers: Crowd = new Map();
   const server = createServer((socket) => {
     const address = socket.remoteAddress ?? '';
-    makeRoom(open, address);
-    const connection = new Connection(socket, () => open.delete(connection));
-    open.set(connection, address);
-    accept(connection, options).catch((error) => {
+    const leave = () => strangers.delete(connection) || callers.delete(connection);
+    const connection = new Connection(socket, leave);
+    join(strangers, connection, address);
+    const associated = () => {
+      strangers.delete(connection);
+      join(callers, connection, address);
+    };
+    accept(connection, options, associated).catch((error) => {
       connection.abort();
       options.failed(error);
     });
