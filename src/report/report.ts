@@ -18,7 +18,7 @@ async function loaded(): Promise<Panel> {
   return panel;
 }
 
-/** Nobody has to wait for the panel on account of a report that has nothing of this source. */
+/** A report that has nothing of this source is neither read nor begun for it. */
 async function hasStored(studyUid: string, source: string): Promise<boolean> {
   const file = await api.report.load(studyUid);
   return !!file && 'results' in file && !!file.results?.some((one) => one.source === source);
@@ -36,7 +36,7 @@ export const report: ReportPanel = {
   focusPanel: async () => (await loaded()).focusPanel(),
   addText: async (...texts) => (await loaded()).addText(...texts),
   async followResult(study, was, text, origin) {
-    if (!panel && !(await hasStored(study.uid, origin.source))) return 'none';
+    if (!panel?.isOpen() && !(await hasStored(study.uid, origin.source))) return 'none';
     return (await loaded()).followResult(study, was, text, origin);
   },
   dictate: async (local) => (await loaded()).dictate(local),

@@ -77,7 +77,7 @@ export interface ReportLogEntry {
 
 /** Something abnormal in a result, in the words of a doctor. */
 export interface ResultFinding {
-  /** Of the number: «Фракция выброса левого желудочка снижена». */
+  /** Of the number: «Выброс левого желудочка снижен». */
   says: string;
   /** Of which organ that is, when the result stands apart from it, and parts of the words that would deny it there. */
   organ?: string;

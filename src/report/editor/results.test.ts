@@ -1,13 +1,19 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest';
 import type { ReportTemplate } from '../../base/records/report.ts';
+import { withImpliedTies } from '../templates/impliedTies.ts';
 import templates from '../templates/templates.json';
 import { newReport } from './openReport.ts';
 import { judgeTemplate } from './readyText.ts';
 import { addResult, replaceResult, sectionOfResult, withResultsSaid } from './results.ts';
 import { withNewResult } from './resultText.ts';
 
-const templateOf = (id: string) => (templates as ReportTemplate[]).find((template) => template.id === id)!;
+/** As for a study that shows all that the ready text tells of. */
+function templateOf(id: string): ReportTemplate {
+  const template = withImpliedTies((templates as ReportTemplate[]).find((one) => one.id === id)!);
+  const told = (text: string) => text.replace(/⟨([^|⟩]*)⟩/g, '$1');
+  return { ...template, sections: template.sections.map((section) => ({ ...section, x: told(section.x) })) };
+}
 
 const EARLIER = 'Функция желудочков.\nЛЖ: КДО 100 мл, ФВ 60%.\nПЖ: КДО 90 мл, ФВ 55%.';
 const NEWER = 'Функция желудочков.\nЛЖ: КДО 110 мл, ФВ 64%.\nПЖ: КДО 90 мл, ФВ 57%.';
@@ -26,7 +32,7 @@ test.each([
   expect(withNewResult(text, EARLIER, NEWER)).toBe(expected);
 });
 
-const WEAK = { says: 'Фракция выброса правого желудочка снижена', organ: 'Правый желудочек', denials: ['ократи'] };
+const WEAK = { says: 'Выброс правого желудочка снижен', organ: 'Правый желудочек', denials: ['ократи'] };
 const ANEURYSM = { says: 'Аневризма: Аорта артерия' };
 
 test.each([
@@ -36,10 +42,7 @@ test.each([
     ['Количественные показатели'],
     [WEAK],
     'Количественные показатели',
-    [
-      'Сократимость сохранена, участков дискинезии не выявлено.',
-      'МР-признаков патологических изменений сердца не выявлено.',
-    ],
+    ['Сократимость сохранена.', 'МР-признаков патологических изменений сердца не выявлено.'],
   ],
   [
     'кт-брюшная-полость',

@@ -9,10 +9,10 @@ const isWide = { denials: ['расширен', 'размер'] };
 
 /** What the numbers of a heart may tell, and what the ready text of a report would say to the contrary. */
 export const HEART_FINDINGS = {
-  leftWeak: { says: 'Фракция выброса левого желудочка снижена', ...left, ...contracts },
+  leftWeak: { says: 'Выброс левого желудочка снижен', ...left, ...contracts },
   leftLarge: { says: 'Конечно-диастолический объём левого желудочка увеличен', ...left, ...isWide },
   leftHeavy: { says: 'Масса миокарда левого желудочка увеличена', ...left, denials: ['олщин', 'утолщ', 'гипертроф'] },
-  rightWeak: { says: 'Фракция выброса правого желудочка снижена', ...right, ...contracts },
+  rightWeak: { says: 'Выброс правого желудочка снижен', ...right, ...contracts },
   rightLarge: { says: 'Конечно-диастолический объём правого желудочка увеличен', ...right, ...isWide },
   atriumLarge: { says: 'Объём левого предсердия увеличен', organ: 'Предсердия', ...isWide },
 } satisfies Record<string, ResultFinding>;

@@ -94,7 +94,7 @@ export function flowFinds(all: readonly Measured[]): ResultFinding[] {
   const some = (isMeant: (res: FlowMeasures) => boolean) => all.some(({ id, res }) => id !== 'x' && isMeant(res));
   const finds = [
     some(({ rf }) => rf > MOST.leak) && {
-      says: 'Фракция регургитации повышена',
+      says: 'Обратный поток увеличен',
       organ: 'Клапаны',
       denials: ['егургитац', 'едостаточн'],
     },
