@@ -7,8 +7,10 @@ import { report } from './report.ts';
 
 /** Names what a text is the result of. */
 export interface ResultOrigin extends Omit<ReportResult, 'text'> {
-  /** Names of its section, or what was measured; the first that the report has counts. */
-  about: readonly string[];
+  /** The title of its section, where reports have one for such results. */
+  section?: string;
+  /** What was measured: it finds the section of other reports. */
+  about: string;
 }
 
 /** What an analysis program measured. */

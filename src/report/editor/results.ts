@@ -22,8 +22,11 @@ function sectionAbout(sections: readonly KnownSection[], about: string): number 
 }
 
 /** Of a result that no section tells of: the one for other organs. */
-export const sectionOfResult = (sections: readonly KnownSection[], about: readonly string[]): number =>
-  about.map((one) => sectionAbout(sections, one)).find((at) => at >= 0) ?? sections.findIndex(({ t }) => t === OTHERS);
+export function sectionOfResult(sections: readonly KnownSection[], about: string, title = ''): number {
+  const named = sectionIndex(sections, title);
+  const at = named < 0 ? sectionAbout(sections, about) : named;
+  return at < 0 ? sections.findIndex(({ t }) => t === OTHERS) : at;
+}
 
 /** Texts that stand side by side, and the line breaks between them, are one. */
 function joinedTexts(pieces: readonly Piece[]): Piece[] {

@@ -38,17 +38,26 @@ async function readReport(uid: string): Promise<{ report: OpenReport; stored: Re
   return { report, stored: storedAs(report, file.updated) };
 }
 
-/** A report is read from disk once for each window. */
-export async function reportOf(study: StudyRecord): Promise<StudyReport> {
+async function begin(study: StudyRecord): Promise<StudyReport> {
   if (!panel.templates.length) await fetchTemplates();
   const key = keyOfStudy(study);
-  const known = openReports.get(key);
-  if (known) return known;
   const begun = newReport(guessTemplate(panel.templates, study));
   const read = (await readReport(study.uid)) ?? { report: begun, stored: storedAs(begun, 0) };
   const held = { key, uid: study.uid, ...read, unsaved: false, waiting: null, wordFrames: new Set<string>() };
   openReports.set(key, held);
   return held;
+}
+
+const beginnings = new Map<string, Promise<StudyReport>>();
+
+/** A report is read from disk once for each window, whoever asks for it first. */
+export function reportOf(study: StudyRecord): Promise<StudyReport> {
+  const key = keyOfStudy(study);
+  const known = openReports.get(key);
+  if (known) return Promise.resolve(known);
+  const beginning = beginnings.get(key) ?? begin(study).finally(() => beginnings.delete(key));
+  beginnings.set(key, beginning);
+  return beginning;
 }
 
 /** Takes over what another window saved, unless there is newer text here. */

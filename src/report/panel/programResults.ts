@@ -11,12 +11,16 @@ import { tell } from '../elements/elements.ts';
 import { reportOf } from './opening.ts';
 
 /** A corrected result takes the place of the one that the same source gave before, however long ago. */
-export function putResult({ report }: StudyReport, text: string, { about, source, finds }: ResultOrigin): void {
+export function putResult(
+  { report }: StudyReport,
+  text: string,
+  { section, about, source, finds }: ResultOrigin,
+): void {
   collect();
   const result = { source, finds, text: text.trim() };
   if (!replaceResult(report, result)) {
-    const known = report.sections.map((section) => ({ ...section, x: templateTextOf(section) }));
-    const at = sectionOfResult(known, about);
+    const known = report.sections.map((one) => ({ ...one, x: templateTextOf(one) }));
+    const at = sectionOfResult(known, about, section);
     if (at >= 0) setActive(at, { quiet: true, chosen: false });
     addResult(report, result, panel.active);
   }

@@ -18,4 +18,4 @@ export const HEART_FINDINGS = {
 } satisfies Record<string, ResultFinding>;
 
 /** Where a report has the numbers of a heart. */
-export const HEART_NUMBERS = ['Количественные показатели', 'Объём левого желудочка'];
+export const HEART_NUMBERS = { section: 'Количественные показатели', about: 'Объём левого желудочка' };

@@ -9,7 +9,7 @@ test('results go into the report of their own study only', async () => {
   const [own, other] = ['1.1', '1.2'].map((uid) => ({ uid, series: [] }) as unknown as StudyRecord);
   const addText = vi.spyOn(report, 'addText').mockResolvedValue(true);
   const note = vi.fn();
-  const result = { source: 'heart', about: [], lines: ['ФВ 60%.', 'КДО 100 мл.'], finds: [] };
+  const result = { source: 'heart', about: '', lines: ['ФВ 60%.', 'КДО 100 мл.'], finds: [] };
   const send = resultButtons(own!, () => result, note).element.querySelector<HTMLElement>('.cd-to-report')!;
 
   app.studies = [other!, own!];

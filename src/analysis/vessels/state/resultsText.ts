@@ -73,7 +73,7 @@ function resultOf(lines: string[], source: string): ProgramResult {
   // «Почечная справа» by itself might be a kidney.
   const vessel = `${name} ${group === 'vein' ? 'вена' : 'артерия'}`;
   const finds = findsOf(current(), vessel);
-  return { source, about: [finds[0]?.says ?? `Стеноз: ${vessel}`], lines, finds };
+  return { source, about: finds[0]?.says ?? `Стеноз: ${vessel}`, lines, finds };
 }
 
 /** To the clipboard; a report that is open takes the lines at once. */

@@ -82,7 +82,7 @@ export function rightColumn(session: FlowSession, study: StudyRecord): HTMLEleme
   function result(): ProgramResult {
     const all = measured(session.planes);
     const lines = reportLines(all, session.corrections);
-    return { source: 'heart-flow', about: HEART_NUMBERS, lines, finds: flowFinds(all) };
+    return { source: 'heart-flow', ...HEART_NUMBERS, lines, finds: flowFinds(all) };
   }
   const actions = resultButtons(study, result, note);
   session.events.on('note', note);

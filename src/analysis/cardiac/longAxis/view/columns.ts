@@ -67,7 +67,7 @@ function bodyFields({ cine: { st: study } }: LaxSession, recompute: () => void, 
 export function rightColumn(s: LaxSession, signal: AbortSignal, focusPane: () => void): HTMLElement {
   const results = el('div', { className: 'cd-results lax-results' });
   const { element: guidance, note } = noteLine();
-  let result: ProgramResult = { source: 'heart-long-axis', about: HEART_NUMBERS, lines: [], finds: [] };
+  let result: ProgramResult = { source: 'heart-long-axis', ...HEART_NUMBERS, lines: [], finds: [] };
   const actions = resultButtons(s.cine.st, () => result, note);
   function recompute(): void {
     const numbers = compute(s.cines, VurareBody.bsa(VurareBody.read(s.cine.st)), s.sex);

@@ -23,9 +23,15 @@ type Tab = keyof typeof TABS;
 function resultOf({ a, res, lgeRes }: Session): ProgramResult {
   if (a.lge) {
     const finds = lgeRes!.scarG > 0 ? [{ says: /* no-i18n */ 'Отсроченное накопление в миокарде' }] : [];
-    return { source: 'heart-lge', about: [/* no-i18n */ 'Миокард'], lines: lgeLines(a, lgeRes!), finds };
+    return {
+      source: 'heart-lge',
+      section: /* no-i18n */ 'Миокард',
+      about: /* no-i18n */ 'Миокард левого желудочка',
+      lines: lgeLines(a, lgeRes!),
+      finds,
+    };
   }
-  return { source: 'heart-function', about: HEART_NUMBERS, lines: functionLines(a, res!), finds: functionFinds(res!) };
+  return { source: 'heart-function', ...HEART_NUMBERS, lines: functionLines(a, res!), finds: functionFinds(res!) };
 }
 
 function actions(s: Session): HTMLElement {
