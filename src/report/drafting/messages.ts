@@ -43,18 +43,30 @@ export const termsFor = (group: string): string =>
     .join(', ');
 
 /** Null when the text is not one JSON object: a model may answer anything. */
-export function parseObject(text: string): Record<string, unknown> | null {
+export function parseObject(
+  text: string,
+  read?: (key: string, value: unknown) => unknown,
+): Record<string, unknown> | null {
   try {
-    const value: unknown = JSON.parse(text);
+    const value: unknown = JSON.parse(text, read);
     return isRecord(value) ? value : null;
   } catch {
     return null;
   }
 }
 
+/** Reports are plain text, whatever marks of Markdown or HTML a model adds. «4*5 мм» is a size. */
+const withoutMarkup = (text: string): string =>
+  text
+    .replace(/<\/?[a-z][^<>\n]{0,80}>/gi, '')
+    .replace(/^[ \t]*(?:#{1,6}|[*•–-]|\d{1,2}[.)])[ \t]+(?=[\p{L}*_`])/gmu, '')
+    .replace(/`+|(?<!\d)\*+|\*+(?!\d)|(?<![\p{L}\d])_+(?=[\p{L}\d])|(?<=[\p{L}\d.])_+(?![\p{L}\d])/gu, '');
+
 /** The object in an answer, whatever prose or code fence stands around it. */
 export const objectInAnswer = (answer: string): Record<string, unknown> | null =>
-  parseObject(answer.slice(answer.indexOf('{'), answer.lastIndexOf('}') + 1));
+  parseObject(answer.slice(answer.indexOf('{'), answer.lastIndexOf('}') + 1), (_key, value) =>
+    typeof value === 'string' ? withoutMarkup(value) : value,
+  );
 
 /** The entries of what should be a list. */
 export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);

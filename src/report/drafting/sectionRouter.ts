@@ -1,5 +1,6 @@
 /** Which section a fragment of dictation names, or clearly belongs to by similar ones. */
 import type { SectionHeading } from '../../base/records/report.ts';
+import { capitalised } from '../language/finishSentence.ts';
 import { dPlain } from '../language/forms.ts';
 import { reportReader } from '../placing/reportReader.ts';
 import { indexByName } from './sections.ts';
@@ -27,6 +28,17 @@ export function headingReader(sections: SectionHeading[]): (fragment: string) =>
     const to = colon > 0 ? (titles.get(dPlain(fragment.slice(0, colon))) ?? -1) : -1;
     return { to, body: to < 0 ? fragment : fragment.slice(colon + 1).trim(), explicit: to >= 0 };
   };
+}
+
+/** A section's text without its own title, which the report writes before it: «Почки: киста», or a line of its own. */
+export function withoutOwnHeading(sections: SectionHeading[], at: readonly number[], text: string): string {
+  const readHeading = headingReader(sections);
+  const bodyOf = (line: string): string => {
+    const { to, body } = readHeading(line.includes(':') ? line : `${line}:`);
+    return at.includes(to) ? capitalised(bodyOf(body)) : line;
+  };
+  const lines = text.split('\n').map(bodyOf);
+  return lines.filter((line, i) => line || !text.split('\n')[i]).join('\n');
 }
 
 export function sectionRouter(sections: SectionHeading[]): SectionRouter {

@@ -32,6 +32,11 @@ test.each([
   expect(check([{ h, t, to: [1] }])).toMatchObject({ secs: { 0: t }, doubts: [], unclear: [] });
 });
 
+test('neither markup nor a title of its own enters a section', () => {
+  const t = '### Описание\n**Описание:** киста `4*5 мм`.';
+  expect(check([{ h: 'киста 4 на 5 мм', t, to: [1] }])).toMatchObject({ secs: { 0: 'Киста 4*5 мм.' }, doubts: [] });
+});
+
 test.each([
   ['киста 12 мм', 'Киста 15 мм.', 'число'],
   ['киста 12 мм', 'Киста 12 см.', 'число'],

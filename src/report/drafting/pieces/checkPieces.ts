@@ -16,7 +16,7 @@ import { conclusionEdit } from '../conclusion/conclusionEdit.ts';
 import { conclusionRange, dictatedConclusion } from '../conclusion/dictated.ts';
 import { verifiedBrief } from '../conclusion/verifiedBrief.ts';
 import type { DraftSubject } from '../messages.ts';
-import { sectionRouter } from '../sectionRouter.ts';
+import { sectionRouter, withoutOwnHeading } from '../sectionRouter.ts';
 import { conclusionIndex } from '../sections.ts';
 import { applyCalculation } from '../spleen/spleenIndex.ts';
 import { type AnchoredPiece, createCursor, type DraftPiece, readAnswer } from './anchoring.ts';
@@ -57,7 +57,14 @@ export function checkPieces(
 ): AssembledDraft | null {
   const answer = readAnswer(raw, sections.length);
   if (!answer) return null;
-  const { pieces } = answer;
+  const pieces = answer.pieces.map((piece) => ({
+    ...piece,
+    t: withoutOwnHeading(
+      sections,
+      piece.to.map((n) => n - 1),
+      piece.t,
+    ),
+  }));
   const said = draftSpeech(dictation).text;
   const conclusion = conclusionIndex(sections);
   const dictated = conclusion < 0 ? '' : dictatedConclusion(said, sections);

@@ -1,6 +1,9 @@
 // no-i18n-file: spoken Russian, and the labels of doubts
 /** Whether a sentence of a fitted template keeps the numbers, levels, sides and negations that it was made from. */
+
+import { factText } from '../../language/factText.ts';
 import { distinct, dWords, sameLists } from '../../language/forms.ts';
+import { isFormOf } from '../../language/nearWords.ts';
 import { corrected, facts, norm } from '../pieces/facts.ts';
 
 const KINDS = [
@@ -71,6 +74,22 @@ function negationDiffers(heard: string, sentence: string, fresh: string): boolea
   return turned(written, heard, said) || turned(said, sentence, written);
 }
 
+/** «4 конкремента» counts them; in «4 мм» and «4 × 3 мм» the number is a size. */
+const COUNTED = /(?<![\d.,×a-z-]\s?)(\d+) (?!(?:мм|см|мл|на|х|x)(?![а-я]))([а-я]{4,})/g;
+const countsIn = (text: string) =>
+  [...factText(norm(text)).matchAll(COUNTED)].map(([, number, word]) => ({ number: number!, word: word! }));
+
+/** A size has become a number of findings, or the other way round. */
+function countBecameSize(one: string, other: string): boolean {
+  const sizes = facts(other).num.filter(hasUnit);
+  return countsIn(one).some(
+    ({ number, word }) =>
+      sizes.some((size) => Number.parseFloat(size) === Number(number)) &&
+      !countsIn(other).some((count) => count.number === number) &&
+      dWords(other).some((another) => isFormOf(another, word)),
+  );
+}
+
 /** The labels of what a sentence has changed against the doctor's words. */
 export function changedValues(heard: string, sentence: string, fresh: string, setting: Setting): string[] {
   const unsaid = unsaidValues(fresh, setting);
@@ -78,7 +97,11 @@ export function changedValues(heard: string, sentence: string, fresh: string, se
   const [before, after] = [facts(heard), facts(sentence)];
   return [
     ...KINDS.flatMap(([kind, label]) =>
-      unsaid.includes(label) || differs(kind, before[kind], after[kind], setting) ? [label] : [],
+      unsaid.includes(label) ||
+      differs(kind, before[kind], after[kind], setting) ||
+      (kind === 'num' && (countBecameSize(heard, fresh) || countBecameSize(fresh, heard)))
+        ? [label]
+        : [],
     ),
     ...(negationDiffers(heard, sentence, fresh) ? ['отрицание'] : []),
   ];

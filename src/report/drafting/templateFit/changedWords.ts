@@ -2,9 +2,10 @@
 import { PLAIN_FIX } from '../../language/corrections.ts';
 import { D_GLUE, dWords, trimmedPieces } from '../../language/forms.ts';
 import { changedCount } from '../../language/howMany.ts';
-import { cNear } from '../../language/nearWords.ts';
+import { cNear, isFormOf } from '../../language/nearWords.ts';
 import { dNum, dOrd } from '../../language/numbers.ts';
 import { areOpposed, changedSense } from '../../language/opposites.ts';
+import { isFinding } from '../../placing/learned.ts';
 import { saysNormal } from '../../placing/normal.ts';
 import { isOtherTerm, isTemplateWord } from '../pieces/dictionary.ts';
 import { FILLER, GLUE, STRUCTURE } from '../pieces/words.ts';
@@ -48,7 +49,11 @@ export function changedWords(
 ): string[] {
   const standsFor = (said: string, put: string) => cNear(said, put) && !isOtherTerm(said, put);
   const isIn = (words: string[]) => (word: string) => words.some((other) => standsFor(other, word));
-  const [isSaid, isUsual] = [isIn(dWords(`${heard} ${names}`)), isIn(dWords(`${around} ${template}`))];
+  const [wasHeard, isUsual] = [isIn(dWords(heard)), isIn(dWords(`${around} ${template}`))];
+  // «Синовиальная оболочка», a name of the section, is no synovitis.
+  const isNamed = (word: string) =>
+    dWords(names).some((name) => (isFinding(word) ? isFormOf(name, word) : standsFor(name, word)));
+  const isSaid = (word: string) => wasHeard(word) || isNamed(word);
   /** «Размер правой доли 160 мм», where the template has another number. */
   const filled = new Set(clausesOf(template).map(withoutNumbers));
   const hasExtra = clausesOf(fresh).some((clause) => {

@@ -6,6 +6,7 @@ import { dictatedConclusion } from '../conclusion/dictated.ts';
 import { verifiedBrief } from '../conclusion/verifiedBrief.ts';
 import { editorText } from '../editorText.ts';
 import { listOf, objectInAnswer } from '../messages.ts';
+import { withoutOwnHeading } from '../sectionRouter.ts';
 import { conclusionIndex } from '../sections.ts';
 import { applyCalculation } from '../spleen/spleenIndex.ts';
 import { applyCorrections } from '../warnings/corrections.ts';
@@ -37,7 +38,8 @@ export function checkDraft(
   function take(at: number, value: unknown): void {
     const section = sections[at];
     if (!section || section.k === 'concl') return;
-    const text = editorText(cleaned(value), said, section.own ? section.x : '');
+    const own = withoutOwnHeading(sections, [at], cleaned(value));
+    const text = editorText(own, said, section.own ? section.x : '');
     if (!['', EMPTY_SECTION, cleaned(section.x), cleaned(section.hint)].includes(text)) written[at] = text;
   }
   for (const { n, text } of listOf(answer.sections).filter(isRecord)) take(Number(n) - 1, text);

@@ -80,6 +80,34 @@ test.each([
     expect(fitted(template, said, { [title]: written })).toEqual({ texts: { [title]: said }, why: [], unclear: [] });
 });
 
+test.each([
+  ['Конкремент 4 мм.', '4 конкремента.', 'число'],
+  ['Три полипа.', 'Полип 3 мм.', 'число'],
+])('«%s» is not «%s»', (said, written, why) => {
+  const { texts, why: whys } = fitted(ABDOMEN, said, { 'Жёлчный пузырь': written });
+  expect([texts, whys]).toEqual([{ 'Жёлчный пузырь': said }, [expect.stringContaining(why)]]);
+});
+
+test('another name of the section vouches for no finding', () => {
+  const said = 'Небольшой выпот в полости сустава.';
+  const written = { 'Полость сустава': 'Небольшой синовит в полости сустава.' };
+  expect(fitted(KNEE, said, written)).toMatchObject({
+    texts: { 'Полость сустава': said },
+    why: ['пропущено слово, лишнее слово'],
+  });
+});
+
+test.each(['**Печень:** Киста 12 мм.', '### Печень\n- Киста 12 мм.', 'Печень: Печень: <b>киста</b> _12 мм_.'])(
+  'neither markup nor the section’s own title enters it: %j',
+  (written) => {
+    expect(fitted(ABDOMEN, 'Киста печени 12 мм.', { Печень: written })).toEqual({
+      texts: { Печень: 'Киста 12 мм.' },
+      why: [],
+      unclear: [],
+    });
+  },
+);
+
 test('what the doctor said stays, though the template says it too', () => {
   const said = 'Конкремент жёлчного пузыря 8 мм, стенка не утолщена.';
   const written = { 'Жёлчный пузырь': 'Конкремент 8 мм, стенка не утолщена.' };

@@ -22,6 +22,7 @@ import { dOrd } from '../../language/numbers.ts';
 import { asWritten } from '../../language/spelling.ts';
 import { draftSpeech } from '../../language/spokenOrders.ts';
 import { jointOf } from '../../placing/anyReport.ts';
+import { isFinding } from '../../placing/learned.ts';
 import { saysNormal } from '../../placing/normal.ts';
 import { remarksOf } from '../../placing/reportReader.ts';
 import { isAdjective, isPredicate } from '../../placing/wordForms.ts';
@@ -45,6 +46,10 @@ interface Answer {
 
 const clausesOf = (sentence: string): string[] => trimmedPieces(sentence, /(?<!\d),|,(?!\d)/);
 const headingOf = ({ t, aliases = [] }: DraftSection): string => [t, ...aliases].join(' ');
+
+/** What a section's names say in the report. «Выпот» only leads to «Полость сустава»: who said it has to find it in the text. */
+const writtenHeading = ({ t, aliases = [] }: DraftSection): string =>
+  [t, ...aliases.filter((alias) => !wordsOf(alias).some(isFinding))].join(' ');
 
 const wholeText = (text: string, part: Token[]): string => spanText(text, part, [0, part.length - 1]);
 
@@ -156,7 +161,7 @@ function holdSection(section: DraftSection, text: string, source: Source, wordin
     title: facts(section.t),
     written: facts(text),
   };
-  const names = `${headingOf(section)}. ${wordings} ${section.own ? section.x : ''}`;
+  const names = `${writtenHeading(section)}. ${wordings} ${section.own ? section.x : ''}`;
   const template = section.own ? '' : withoutExamples(section.x);
   const doubts: Omit<DraftDoubt, 'to'>[] = [];
 
@@ -330,7 +335,7 @@ export function holdToDictation(
 ): { secs: SectionTexts; unclear: string[]; doubts: DraftDoubt[]; compared: Correction[] } {
   const withHeadings = (secs: SectionTexts) =>
     writtenSections(sections, secs)
-      .map(({ section, text }) => `${headingOf(section)}. ${text}`)
+      .map(({ section, text }) => `${writtenHeading(section)}. ${text}`)
       .join('\n');
   const source = readSource(dictation, sections, [withHeadings(answer.secs), ...answer.unclear].join('\n'));
   const wordings = std.map(({ text }) => text).join('\n');
