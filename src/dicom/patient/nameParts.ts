@@ -35,6 +35,7 @@ const GEORGIAN_SOUNDS = 'a b g d e v z t i k l m n o p zh r s t u p k g k sh ch 
 const SPELLINGS: [RegExp, string][] = [
   [/дж|dzh/g, 'j'],
   [/gh/g, 'g'],
+  [/shh/g, 'shch'],
 ];
 
 /** The same in every alphabet and transcription: "Müller" is "Mueller", «Юрьев» is "Yuryev", «ჯაფარიძე» "Japaridze". */

@@ -6,6 +6,7 @@
 import { adjectiveForms } from '../../base/russianCases.ts';
 import { isFindingWord, isLikePlural } from './findingWords.ts';
 import { fold, isFormOf, type NamePart, partsOf, soundOf, WORD } from './nameParts.ts';
+import { standsInTerm } from './terms.ts';
 
 export type Span = [start: number, end: number];
 
@@ -56,6 +57,10 @@ function standsAsSurname(candidate: Candidate, text: string): boolean {
   return isPlural ? goesOn || !/^\s+\p{Ll}/u.test(after) : /^\s*(?:$|[,;:()])/.test(after);
 }
 
+/** Who writes capitals writes them for a name: «На уровне карины», where the patient is Карина. */
+const isAnotherWord = (word: Candidate, text: string): boolean =>
+  standsInTerm(text, word.start, word.end) || (!word.part?.isSurname && startsLow(word) && /\p{Lu}/u.test(text));
+
 /** The stretches of neighbouring candidates that name somebody. */
 function spansOfRun(run: Candidate[], text: string): Span[] {
   const apart = run.findIndex((word, i) => isApart(word, i, run, text));
@@ -64,11 +69,37 @@ function spansOfRun(run: Candidate[], text: string): Span[] {
   const named = hasSurname ? run : run.filter(({ part }) => part);
   const [first, last] = [named[0], named.at(-1)];
   if (!first || !last) return [];
-  const isName = named.length > 1 || !isOrdinary(first) || standsAsSurname(first, text);
+  const isName =
+    named.length > 1 || (!isAnotherWord(first, text) && (!isOrdinary(first) || standsAsSurname(first, text)));
   return isName ? [[first.start, last.end + (!last.part && text[last.end] === '.' ? 1 : 0)]] : [];
 }
 
 const isFree = (part: NamePart, run: Candidate[]): boolean => !run.some((other) => other.part === part);
+
+const PATRONYMIC = /(?:[оеё]в|ь)ич(?:а|у|ем|е)?$|(?:[оеё]в|ич)н(?:[аыеу]|ой)$|(?:[oe]v|y)ich$|(?:[oe]v|ich)na$/i;
+const WORD_AFTER = /^[\s_]{1,3}(\p{Lu}\p{L}+)/u;
+const WORD_BEFORE = /(\p{Lu}\p{L}+)[\s_]{1,3}$/u;
+
+/** «Иванов Иван Петрович», where the files have «Иванов И.П.» or «Иванов Иван»: the words beside the surname that are names. */
+function withGivenNames([from, to]: Span, text: string, initials: readonly NamePart[]): Span {
+  let [start, end] = [from, to];
+  const open = initials.filter(({ word }) => word.length === 1);
+  const isGiven = (word: string | undefined): boolean => {
+    if (!word || isFindingWord(fold(word))) return false;
+    const at = open.findIndex(({ sound }) => soundOf(fold(word))[0] === sound[0]);
+    if (at >= 0) return open.splice(at, 1).length > 0;
+    return PATRONYMIC.test(word);
+  };
+  for (let next = WORD_AFTER.exec(text.slice(end)); isGiven(next?.[1]); next = WORD_AFTER.exec(text.slice(end)))
+    end += next![0].length;
+  for (
+    let next = WORD_BEFORE.exec(text.slice(0, start));
+    isGiven(next?.[1]);
+    next = WORD_BEFORE.exec(text.slice(0, start))
+  )
+    start -= next![0].length;
+  return [start, end];
+}
 
 /** `names` are spellings of one patient's name. */
 export function nameFinder(names: string[]): (text: string) => Span[] {
@@ -136,6 +167,11 @@ export function nameFinder(names: string[]): (text: string) => Span[] {
     const together = unspaced.flatMap((word) =>
       [...text.matchAll(new RegExp(word, 'gu'))].map(({ index }): Span => [index, index + word.length]),
     );
-    return [...runsIn(text).flatMap((run) => spansOfRun(run, text)), ...together];
+    const named = runsIn(text).flatMap((run) =>
+      spansOfRun(run, text).map((span) =>
+        run.some(({ part }) => part?.isSurname) ? withGivenNames(span, text, initials) : span,
+      ),
+    );
+    return [...named, ...together];
   };
 }

@@ -32,6 +32,14 @@ test.each([
   ['Соловей^Анна', 'Снимки {Соловья}', '{SOLOVEY} KNEE', 'В основном слое'],
   ['Baker^Ann', "Baker's cyst", '{Baker A.} knee'],
   ['Phantom^Knee', 'Knee axial'],
+  ['NIKOLAEV^IVAN', '{Николаев}', 'у {Николаева} киста', 'Алексеев'],
+  ['Иванов^И.П.', '{Иванов Иван Петрович}, 45 лет', 'Снимки {Ивана Петровича Иванова}', '{Иванов И.П.} Печень'],
+  ['Иванова^Анна', '{Иванова Анна Петровна} МРТ', '{Иванова} Повторно'],
+  ['Петрова^Карина', 'На уровне карины', 'Карина трахеи не смещена', 'Снимки {Карины}', '{Петрова Карина}'],
+  ['Петрова^Марта', 'Контроль 5 марта', 'МРТ Марта 2024', '{Марта Петрова}', 'Снимки {Марты}'],
+  ['GRAY^ANNA', 'Gray matter', '{Gray, Anna} gray-white', '{Gray} knee'],
+  ['HILL^JOHN', 'Hill-Sachs lesion', '{Hill J.} shoulder', '{HILL} SHOULDER'],
+  ['VIDA^MARIA', 'MAGNETOM Vida', '{Vida} knee'],
 ])('%s', (name, ...texts) => {
   const find = patientFinder([name], []);
   expect(texts.map((text) => withoutPatient(text.replace(/[{}]/g, ''), find))).toEqual(
@@ -42,4 +50,7 @@ test.each([
 test('numbers go whole, and no part of a longer one', () => {
   const find = patientFinder([], ['P-77889', '123', ...birthDates('19610412')]);
   expect(withoutPatient('ID p-77889, P-778890, 123, born 12.04.1961', find)).toBe('ID ANON, P-778890, 123, born ANON');
+  for (const birth of ['12.04.61', '12/4/1961', '12 апреля 1961', '12 апр. 1961', 'April 12, 1961', '12. April 1961'])
+    expect(withoutPatient(`рожд. ${birth} г.`, find)).toBe('рожд. ANON г.');
+  expect(withoutPatient('12.04.2016, 12 апреля 2019', find)).toBe('12.04.2016, 12 апреля 2019');
 });

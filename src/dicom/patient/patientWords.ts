@@ -1,6 +1,7 @@
 /** What identifies a patient in free text, and the text without it. */
 import { escapePattern } from '../../base/wordEdges.ts';
 import { nameFinder, type Span } from './patientName.ts';
+import { monthNames } from './terms.ts';
 
 export const ANON = 'ANON';
 /** Shorter ones would be found in any text. */
@@ -13,8 +14,22 @@ const LONGEST_KNOWN = 200;
 export function birthDates(birth: string): string[] {
   const [, year, month, day] = /^(\d{4})(\d\d)(\d\d)$/.exec(birth) ?? [];
   if (!year) return [birth];
-  const written = ['.', '/', '-'].flatMap((sign) => [[day, month, year].join(sign), [year, month, day].join(sign)]);
-  return [birth, ...written, `${month}/${day}/${year}`];
+  const [d, m] = [String(Number(day)), String(Number(month))];
+  const inDigits = ['.', '/', '-'].flatMap((sign) => [
+    [day, month, year].join(sign),
+    [year, month, day].join(sign),
+    [d, m, year].join(sign),
+    [day, month, year.slice(2)].join(sign),
+  ]);
+  const inWords = (monthNames()[Number(month) - 1] ?? []).flatMap((name) =>
+    [day, d].flatMap((one) => [
+      `${one} ${name} ${year}`,
+      `${one}. ${name} ${year}`,
+      `${one} ${name}. ${year}`,
+      `${name} ${one}, ${year}`,
+    ]),
+  );
+  return [...new Set([birth, ...inDigits, `${month}/${day}/${year}`, `${m}/${d}/${year}`, ...inWords])];
 }
 
 /** Finds where a text identifies the patient: stretches in their order, which don't overlap. */

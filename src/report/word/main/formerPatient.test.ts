@@ -202,6 +202,13 @@ test.each<[string, string[]]>([
   expect(filled(header + p('Описание'), parts).slice(0, 3)).toEqual(texts);
 });
 
+test('streets that bear the name of the earlier patient stay the clinic’s', () => {
+  const clinic = ['Клиника «Здоровье», проспект Кирова, 12', 'Филиал: Кирова пр., д. 5', 'пр-т С. М. Кирова'];
+  expect(filled(lines(...clinic, 'ФИО: Кирова Анна Ильинична', 'Повторно: М. Кирова', 'Описание')).slice(0, 5)).toEqual(
+    [...clinic, 'ФИО: Новикова Дарья Олеговна', 'Повторно: '],
+  );
+});
+
 test("the signature stays, without the earlier patient's name and date", () => {
   const report = lines('Пациент: Сидоров Олег Ильич', 'ОПИСАНИЕ: старое', 'ещё', 'Заключение: у Сидорова О. И. киста');
   const signature = lines(

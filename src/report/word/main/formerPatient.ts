@@ -27,7 +27,13 @@ export const DATE = [
 
 /** Two people may share a surname: alone, beside these words, it is not the patient's. */
 const OTHERS =
-  /(?:врач|доктор|рентгенолог(?!и)|радиолог(?!и)|лаборант|завед|зав\.|директор|ип\s|предпринимател|профессор|доцент|м\.?\s?н\.|исполнител|специалист|администратор|регистратор|медсестр|подпись|описал|имени|им\.|ул\.|улица|клиник[аи]|больниц|центр(?!а))[^\t]{0,40}$/i;
+  /(?:врач|доктор|рентгенолог(?!и)|радиолог(?!и)|лаборант|завед|зав\.|директор|ип\s|предпринимател|профессор|доцент|м\.?\s?н\.|исполнител|специалист|администратор|регистратор|медсестр|подпись|описал|имени|им\.|клиник[аи]|больниц|центр(?!а))[^\t]{0,40}$/i;
+
+/** Streets bear the names of people: «проспект Кирова», «Кирова, д. 5». */
+const STREET =
+  /(?<![а-яё])(?:ул(?:иц[а-яё]*)?|пр(?:осп(?:ект[а-яё]*)?|-?к?т|оезд[а-яё]*)?|пер(?:еул[а-яё]*)?|пл(?:ощад[а-яё]*)?|б-р|бул(?:ьвар[а-яё]*)?|шоссе|наб(?:ережн[а-яё]*)?|аллея|тракт|мкр|микрорайон|квартал|город|пос(?:[её]лок)?|ст(?:анция)?|метро)\.?\s(?:[А-ЯЁ]\.\s?)*$/i;
+const HOUSE =
+  /^(?:\s(?:ул|пр|пер|б-р|наб)[а-яё]*\.?)?,?\s(?:д(?:ом)?\.?\s?)?\d{1,3}[а-я]?(?:[/,;.]|\s?(?:к|корп|стр)[а-яё]*\.?\s?\d|$)/i;
 
 const anyCase = (letters: string) =>
   [...letters]
@@ -214,7 +220,10 @@ export function formerPatientOf(values: readonly FoundValue[]): FormerPatient {
       [...text.matchAll(pattern)].flatMap(({ 0: written, index: start }) =>
         counts(written, start) ? [{ kind, start, end: start + written.length }] : [],
       );
-    const isPatients = (_: string, start: number) => !OTHERS.test(text.slice(0, start));
+    const isPatients = (written: string, start: number) => {
+      const [before, after] = [text.slice(0, start), text.slice(start + written.length)];
+      return !OTHERS.test(before) && !STREET.test(before) && !HOUSE.test(after);
+    };
     const found = [
       ...patterns.flatMap(({ kind, pattern }) => matches(kind, pattern)),
       ...alone.flatMap((pattern) => matches('name', pattern, isPatients)),
