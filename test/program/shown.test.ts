@@ -137,7 +137,7 @@ test('a name that is being typed stays with its measurement when the doctor turn
   await viewer.shows('#measure-list b', 'third');
 });
 
-test('an offer leaves with its patient, also one that still waits for the database', async () => {
+test('an offer or a question leaves with its patient, also one that still waits for the database', async () => {
   const viewer = await startViewer(study('ALFA', '20240301'), study('ALFA'), study('BETA'));
   const files = await viewer.run(
     ({ app }, uids) =>
@@ -160,8 +160,11 @@ test('an offer leaves with its patient, also one that still waits for the databa
   const offered = () => viewer.run((_, text) => document.getElementById('toast')!.textContent!.includes(text), OFFER);
   await open(false);
   await viewer.shows('#toast', OFFER);
+  await viewer.run(({ commandOf }) => commandOf('startOver')!.run());
+  await viewer.shows('.qz-confirm', 'Вернуть исследование к началу?');
   await viewer.run(({ commandOf }) => commandOf('nextPatient')!.run());
   expect(await offered()).toBe(false);
+  expect(await viewer.page.$('.qz-confirm')).toBe(null);
 
   await open(true);
   // Answered after the question that the offer waits for.

@@ -1,6 +1,7 @@
 import { el } from '../dom.ts';
 import { bindDialogKeys } from './dialogKeys.ts';
 import { openModal } from './modal.ts';
+import { questionCloses, questionOpens } from './openQuestions.ts';
 
 /** The number that a text begins with; 0 for an empty text, null for anything else and for numbers below 0. */
 function readNumber(text: string): number | null {
@@ -20,7 +21,12 @@ export function askNumber(title: string, start?: number): Promise<number | null>
 
   return new Promise((resolve) => {
     let answer: number | null = null;
-    const modal = openModal({ title, className: 'ask-number', content: [form], onClose: () => resolve(answer) });
+    const onClose = () => {
+      questionCloses(modal.close);
+      resolve(answer);
+    };
+    const modal = openModal({ title, className: 'ask-number', content: [form], onClose });
+    questionOpens(modal.close);
     const done = (confirmed: boolean) => {
       if (confirmed) answer = readNumber(field.value);
       modal.close();

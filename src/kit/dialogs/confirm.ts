@@ -1,4 +1,5 @@
 import { provide } from '../registry.ts';
+import { questionCloses, questionOpens } from './openQuestions.ts';
 import { createQuestion } from './question.ts';
 
 declare module '../registry.ts' {
@@ -43,6 +44,7 @@ export function askConfirmation(message: string, action: string, doc = document)
 
   return new Promise((resolve) => {
     const answer = (accepted: boolean) => {
+      questionCloses(refuse);
       view?.removeEventListener('pagehide', refuse);
       if (dialog.open) dialog.close();
       dialog.remove();
@@ -50,6 +52,7 @@ export function askConfirmation(message: string, action: string, doc = document)
       resolve(accepted);
     };
     const refuse = () => answer(false);
+    questionOpens(refuse);
     accept.onclick = () => answer(true);
     cancel.onclick = refuse;
     dialog.oncancel = (event) => {

@@ -1,4 +1,5 @@
-/** Hints, offers and reports go as soon as they no longer hold. */
+/** Hints, offers, questions and reports go as soon as they no longer hold. */
+import { cancelQuestions } from '../../kit/dialogs/openQuestions.ts';
 import { reviewNotices } from '../../kit/status/noticeCard.ts';
 import { dropEarlierStatus, reviewHint, showHint } from '../../kit/status/status.ts';
 import { app } from './app.ts';
@@ -16,3 +17,4 @@ onRefreshUi(reviewHint);
 onDrawAll(reviewHint);
 viewerEvents.on('shownChanged', reviewNotices);
 onOtherStudy(dropEarlierStatus);
+onOtherStudy(cancelQuestions);
