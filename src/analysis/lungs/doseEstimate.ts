@@ -48,7 +48,8 @@ function coverage(images: readonly ImageRecord[]): number {
 
 /** A reformat keeps the CTDIvol of the scan that it was made from, and may show less of it, or empty space beyond. */
 function scanOf(images: readonly ImageRecord[], study: readonly SeriesRecord[]): readonly ImageRecord[] {
-  if (isScan({ images: [...images] })) return images;
+  const isTopogram = /LOCALIZER/.test(images[0]?.imageType ?? '');
+  if (isTopogram || isScan({ images: [...images] })) return images;
   const away = (one: SeriesRecord) => Math.abs(mean(ctdiValues(one.images)) - mean(ctdiValues(images)));
   const scans = study.filter(
     (one) =>

@@ -114,8 +114,10 @@ test('a reformat takes the length of its scan, or else its own height', async ()
     { modality: 'CT', slices: 40, thickness: 5, tags },
     { modality: 'CT', slices: 12, thickness: 5, tags: { CTDIvol: 30 } },
     { ...reformat, tags: { ...tags, ImageType: ['DERIVED', 'SECONDARY', 'MPR'] } },
+    { ...reformat, slices: 1, tags: { CTDIvol: 0.1, ImageType: ['ORIGINAL', 'PRIMARY', 'LOCALIZER'] } },
   ]);
-  const [, other, made] = series;
+  const [, other, made, topogram] = series;
+  expect(estimateDose(topogram!.images, series)).toMatchObject({ ctdi: 0.1, len: 30 });
   expect(estimateDose(made!.images, series)).toEqual({ ctdi: 10, len: 20, dlp: 200 });
   expect(estimateDose(made!.images)).toEqual({ ctdi: 10, len: 30, dlp: 300 });
   expect(largestScan({ series: [made!, other!] }, () => true)).toBe(other);

@@ -19,19 +19,21 @@ export const isSegmentation = ({ sopClass, modality }: Pick<ImageRecord, 'sopCla
 
 type Measuring = Pick<ImageRecord, 'modality' | 'sopClass' | 'imageType' | 'rescaleType' | 'seriesDesc'>;
 
-/** A file without a unit is in Hounsfield units, and "US" is the unit that nobody stated. */
-const hasOtherUnit = (rescaleType: string): boolean => !!rescaleType && !/^(HU|US$)/i.test(rescaleType);
+/** "US" is the unit that nobody stated. */
+const isUnitStated = (rescaleType: string): boolean => !/^(US|UNSPECIFIED)?$/i.test(rescaleType);
+const hasOtherUnit = (rescaleType: string): boolean =>
+  isUnitStated(rescaleType) && !/^(HU|HOUNSFIELD)/i.test(rescaleType);
 /** The types of materials and of blood flow, whatever unit such a map claims to have. */
 const MAP_TYPE =
   /(^|\\)(EFF_ATOMIC_NUM|ELECTRON_DENSITY|MAT_(SPECIFIC|FRACTIONAL|VALUE_BASED)|R?CB[FV]|MTT|TTP|TMAX)(\\|$)/;
 /** Computed maps that have neither the unit nor the type of one. */
 const MAP_NAME =
-  /iodine|z[ _-]?eff|(effective|atomic)[ _-](z|number)|electron[ _-]?density|blood[ _-]?(flow|volume)|transit[ _-]?time|(?<![a-z])(r?cb[fv]|mtt|ttp|tmax)(?![a-z])/i;
+  /* no-i18n */ /iodine|jod|йод|z[ _-]?eff|(effective|atomic)[ _-](z|number)|electron[ _-]?density|blood[ _-]?(flow|volume)|transit[ _-]?time|(?<![a-z])(r?cb[fv]|pbv|mtt|ttp|tmax)(?![a-z])/i;
 
 const isCtMap = ({ imageType, rescaleType, seriesDesc }: Measuring): boolean =>
   hasOtherUnit(rescaleType) ||
   MAP_TYPE.test(imageType) ||
-  (!rescaleType && !isOriginal({ imageType }) && MAP_NAME.test(seriesDesc));
+  (!isUnitStated(rescaleType) && !isOriginal({ imageType }) && MAP_NAME.test(seriesDesc));
 
 /**
  * In Hounsfield units. A captured screen keeps the modality of what it shows, but has grey levels, and a map of iodine, of
@@ -63,7 +65,7 @@ const COMPRESSION_CODES = ['121320', '121327'];
 
 /** An archive that compressed an image may hand it out uncompressed. It was acquired, and its name tells of no sums. */
 const wasUnpacked = ({ acquisitionTime, seriesDesc }: Pick<ImageRecord, 'acquisitionTime' | 'seriesDesc'>): boolean =>
-  acquisitionTime !== undefined && !COMPUTED.test(seriesDesc.toUpperCase());
+  acquisitionTime !== undefined && !COMPUTED.test(seriesDesc.toUpperCase()) && !MAP_NAME.test(seriesDesc);
 
 /**
  * Some archives call an image derived because they compressed it. As long as no pixel changed it is still what the

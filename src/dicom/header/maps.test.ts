@@ -39,6 +39,10 @@ test.each<[string, SeriesDescription['tags'], boolean]>([
   ['MD', { RescaleType: 'Z_EFF' }, false],
   ['Perfusion', { RescaleType: 'HU', ...typed('DERIVED', 'SECONDARY', 'CBF') }, false],
   ['Iodine map', typed('DERIVED', 'SECONDARY'), false],
+  // An archive that unpacks images calls them so, too.
+  ['Thorax', { RescaleType: 'HOUNSFIELD', ...typed('DERIVED', 'SECONDARY') }, true],
+  ['Effective Z', typed('DERIVED', 'SECONDARY'), false],
+  ['Blood Flow', { RescaleType: 'US', ...typed('DERIVED', 'SECONDARY') }, false],
 ])('Hounsfield units: %s %o', async (description, tags, expected) => {
   expect(isCt(await readImage({ modality: 'CT', description, tags }))).toBe(expected);
 });
