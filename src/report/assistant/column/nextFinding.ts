@@ -1,6 +1,6 @@
 // no-i18n-file: spoken Russian
 /** Whether a phrase said beside the open finding speaks of another one, or of another organ. */
-import type { Said } from '../../../base/records/assistant.ts';
+import type { LiveDraft, Said } from '../../../base/records/assistant.ts';
 import type { KbPathology } from '../../../base/records/knowledgeBase.ts';
 import { sectionOf } from '../../editor/restated.ts';
 import { sectionFor } from '../../editor/sections.ts';
@@ -9,7 +9,7 @@ import { correctedWords } from '../../language/corrections.ts';
 import { normalize } from '../../language/numberWords.ts';
 import { jointOf, tellsOfOne } from '../../placing/anyReport.ts';
 import { saysNormal } from '../../placing/normal.ts';
-import { padded } from '../denial.ts';
+import { padded, saysAbsent } from '../denial.ts';
 import { kwParse } from '../kwParse.ts';
 import { hasKw } from '../lookups.ts';
 import { findPathology, lostWords, namesSaid } from '../naming.ts';
@@ -23,6 +23,15 @@ export function readOpening(pathology: KbPathology, phrase: string): Said {
   return { set, size: last ? [last] : size, sizeAt, free: [] };
 }
 
+/** The active section's title may name the structure. */
+export const isNamed = (pathology: KbPathology, phrase: string): boolean =>
+  namesSaid(pathology, normalize(phrase), shownReport()!.sections[panel.active]?.t).length > 0;
+
+export const onlyPlaces = (pathology: KbPathology, phrase: string): boolean =>
+  Object.keys(kwParse(pathology, phrase).set).every((id) =>
+    pathology.signs.some((sign) => sign.id === id && sign.place),
+  );
+
 /** «Размер кисты 12 мм» gives the open one its size. */
 const MEASURES = /(?:размер|диаметр|толщин|длин|ширин|высот|объ[её]м)/i;
 
@@ -32,14 +41,12 @@ const MEASURES = /(?:размер|диаметр|толщин|длин|шири�
  */
 function isNextOfKind({ pathology, choices }: Finding, phrase: string): boolean {
   const { set, size, sizeAt } = readOpening(pathology, phrase);
-  const title = shownReport()!.sections[panel.active]?.t;
-  const isNamed = namesSaid(pathology, normalize(phrase), title).length > 0;
   const isMeasuredAgain = size !== null && choices.size.some((value) => value !== null) && !MEASURES.test(phrase);
   const liesApart = pathology.signs.some(
     ({ id, place }) => place && id in set && typeof choices.sel[id] === 'number' && choices.sel[id] !== set[id],
   );
-  const saysMore = isNamed || size !== null || sizeAt !== undefined || Object.keys(set).length > 1;
-  return liesApart ? saysMore : isNamed && isMeasuredAgain;
+  const saysMore = isNamed(pathology, phrase) || size !== null || sizeAt !== undefined || Object.keys(set).length > 1;
+  return liesApart ? saysMore : isMeasuredAgain && isNamed(pathology, phrase);
 }
 
 /** «Там узлы» tells more of the open finding. */
@@ -74,3 +81,30 @@ function isOfAnotherOrgan(finding: Finding, phrase: string): boolean {
 
 export const speaksOfAnother = (finding: Finding, phrase: string): boolean =>
   correctedWords(phrase) === phrase && (isNextOfKind(finding, phrase) || isOfAnotherOrgan(finding, phrase));
+
+/** Where the last remark went that was said beside a finding, and of which finding's draft. */
+let aside: { at: number; draft?: LiveDraft } = { at: -1 };
+
+/** «Кисты Бейкера нет» */
+const isNormal = (phrase: string): boolean =>
+  saysNormal(phrase) || (!phrase.includes(',') && saysAbsent(normalize(phrase)));
+
+/** «Контуры ровные» goes on with «почки не увеличены», though a cyst of the liver is open. */
+export function goesOnAside({ region, pathology, draft }: Finding, phrase: string): boolean {
+  if (aside.draft !== draft || sectionOf(phrase, aside.at) !== aside.at) return false;
+  const { set, size, sizeAt } = readOpening(pathology, phrase);
+  const isAnswer = size !== null || sizeAt !== undefined || Object.keys(set).length > 0;
+  const { sections } = shownReport()!;
+  return isNormal(phrase) || (!isAnswer && !findPathology(region, phrase, { sections, active: aside.at }));
+}
+
+/** What is normal elsewhere ends no finding: its conclusion may still be asked for. */
+export function isAside(finding: Finding, phrase: string): boolean {
+  if (!isNormal(phrase)) return false;
+  aside = { at: sectionOf(phrase, sectionFor(namesOf(finding))), draft: finding.draft };
+  return true;
+}
+
+export function endAside(): void {
+  aside = { at: -1 };
+}

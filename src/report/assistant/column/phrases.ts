@@ -33,7 +33,16 @@ import {
   tellOpened,
 } from './liveDraft.ts';
 import { about, isInUse, model, NOTES, withConsent } from './model.ts';
-import { liesElsewhere, readOpening, speaksOfAnother } from './nextFinding.ts';
+import {
+  endAside,
+  goesOnAside,
+  isAside,
+  isNamed,
+  liesElsewhere,
+  onlyPlaces,
+  readOpening,
+  speaksOfAnother,
+} from './nextFinding.ts';
 
 /** A longer phrase that holds a pathology's name only mentions it. */
 const MOST_WORDS = 7;
@@ -182,7 +191,12 @@ export function hear(phrase: string, command: VoiceCommand | undefined): boolean
   if (section && section.k !== 'concl' && !Object.keys(kwParse(finding.pathology, phrase).set).length && settle(true))
     return false;
   const isRequest = command || isOrder || commandsIn(phrase).length > 0;
-  if (!isRequest && speaksOfAnother(finding, phrase) && settle(true)) return openNext(finding, phrase);
+  if (!isRequest && goesOnAside(finding, phrase)) return false;
+  if (!isRequest && speaksOfAnother(finding, phrase)) {
+    if (isAside(finding, phrase)) return false;
+    if (settle(true)) return openNext(finding, phrase);
+  }
+  endAside();
   const { shown } = panel;
   queue = queue.then(() => (panel.shown === shown ? handle(phrase, command) : undefined)).catch(console.error);
   return true;
@@ -205,9 +219,11 @@ export function maybeOpen(phrase: string): boolean {
   return id !== null && openWith(id, phrase);
 }
 
-/** «На L5-S1 3 мм» need not say again what the finding before it was called. */
+/** «На L5-S1 3 мм» need not say again what the finding before it was called; «стеноз канала L5-S1» is none of its kind. */
 const openNext = ({ region, pathology }: Finding, phrase: string): boolean =>
-  !lostWords(pathology, region, normalize(phrase)).length && openWith(pathology.id, phrase);
+  (isNamed(pathology, phrase) || onlyPlaces(pathology, phrase)) &&
+  !lostWords(pathology, region, normalize(phrase)).length &&
+  openWith(pathology.id, phrase);
 
 function inUnit(value: number, unit: string): number {
   if (unit === /* no-i18n */ 'см') return Math.round(value) / 10;
