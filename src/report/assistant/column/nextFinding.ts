@@ -39,13 +39,18 @@ const MEASURES = /(?:размер|диаметр|толщин|длин|шири�
  * «Протрузия L5-S1 3 мм» beside that of L4-L5, «слева 9 мм» beside the one on the right. «L5-S1» alone corrects the level, and
  * so does «нет, слева».
  */
-function isNextOfKind({ pathology, choices }: Finding, phrase: string): boolean {
+function isNextOfKind({ region, pathology, choices }: Finding, phrase: string): boolean {
   const { set, size, sizeAt } = readOpening(pathology, phrase);
   const isMeasuredAgain = size !== null && choices.size.some((value) => value !== null) && !MEASURES.test(phrase);
   const liesApart = pathology.signs.some(
     ({ id, place }) => place && id in set && typeof choices.sel[id] === 'number' && choices.sel[id] !== set[id],
   );
-  const saysMore = isNamed(pathology, phrase) || size !== null || sizeAt !== undefined || Object.keys(set).length > 1;
+  const saysMore =
+    isNamed(pathology, phrase) ||
+    size !== null ||
+    sizeAt !== undefined ||
+    Object.keys(set).length > 1 ||
+    lostWords(pathology, region, normalize(phrase)).length > 0;
   return liesApart ? saysMore : isMeasuredAgain && isNamed(pathology, phrase);
 }
 
