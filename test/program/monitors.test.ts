@@ -165,9 +165,13 @@ test('the second monitor turns to the patient of the first one, in its own grid'
   const second = await openSecond(first);
   await expect.poll(() => reads(second)).toBe('1x1,1.1 B');
   await second.run(({ setLayout }) => setLayout('2x1'));
+  // MPR takes its grid and its cursor away with it.
+  await second.run(({ orthoMpr }) => orthoMpr());
+  expect(await reads(second)).toBe('1x3,1.1 B,1.1 B,1.1 B');
 
   await first.run(({ commandOf }) => commandOf('nextPatient')!.run());
   await expect.poll(() => reads(second)).toBe('2x1,1.2 B,1.2 A');
+  expect(await second.run(({ app }) => app.tools.left)).toBe('wl');
   // What it showed before can't come back by a step of its own.
   expect(await second.run(({ app }) => app.studies.map(({ uid }) => uid))).toEqual(['1.2']);
   // The same patient's other study stands beside this one.

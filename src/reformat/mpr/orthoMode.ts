@@ -189,8 +189,11 @@ const isReformatted = ({ series, orientation }: Viewport) => !!series && orienta
 
 /**
  * Once nothing of the mode is left on the screen, the doctor has gone on to something else, maybe to another patient:
- * a later return to 2D must not bring the old grid back.
+ * a later return to 2D must not bring the old grid back, and the mode's cursor leaves the mouse.
  */
 export function forgetOutdatedGrid(): void {
-  if (app.preOrtho && !isReformatting() && !app.viewports.some(isReformatted)) app.preOrtho = null;
+  const earlier = app.preOrtho;
+  if (!earlier || isReformatting() || app.viewports.some(isReformatted)) return;
+  app.preOrtho = null;
+  if (app.tools.left === 'cross') app.tools.left = earlier.tool;
 }

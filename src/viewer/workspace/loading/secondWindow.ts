@@ -7,10 +7,16 @@ import { refreshUi } from '../../display/redraw.ts';
 import { closeAllStudies } from '../../studies/closeStudy.ts';
 import { monitorLink } from '../monitors/monitorLink.ts';
 
-type Grid = Pick<AppState, 'layout' | 'colFr' | 'rowFr'>;
+type Grid = Partial<Pick<AppState, 'layout' | 'colFr' | 'rowFr'>>;
 
 const orders = latestOnly();
 let last: Promise<unknown> = Promise.resolve();
+
+/** MPR and the mirror bring a grid of their own, which goes with them. */
+function chosenGrid(): Grid {
+  const before = app.preMirror ?? app.preOrtho;
+  return before ? { layout: before.layout } : { layout: app.layout, colFr: app.colFr, rowFr: app.rowFr };
+}
 
 function layOut({ layout = '1x1', ...sizes }: Grid): void {
   setLayout(layout);
@@ -28,7 +34,7 @@ export function inPlaceOfLast(open: () => Promise<boolean>): Promise<void> {
 
   async function turn(): Promise<void> {
     if (!isWanted()) return;
-    const grid: Grid = app.monitorView ? { layout: app.layout, colFr: app.colFr, rowFr: app.rowFr } : {};
+    const grid = app.monitorView ? chosenGrid() : {};
     app.monitorView = true;
     const isEmpty = !app.images.length || (await closeAllStudies(''));
     const isShown = await open();
