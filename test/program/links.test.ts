@@ -170,4 +170,12 @@ test('a new series opens at the place in sight of linked viewports, as near as b
   // Another plane opens as it does by itself, and the place is still known after it.
   expect(await run(`commandOf('prevSeries').run(); return seen().slice(0, 3)`)).toEqual(['cor', 15.5, 1]);
   expect(await run(`commandOf('nextSeries').run(); return seen()`)).toEqual(['fine', 24, 3, x, y]);
+  // So does the plane in sight when it is cut from a series of another one: here its last slice.
+  const cut = await run(`
+    commandOf('prevSeries').run();
+    commandOf('axial').run();
+    await until(() => viewports()[1].orientation === 'axial');
+    return seen().slice(0, 3);
+  `);
+  expect(cut).toEqual(['cor', 15.5, 3]);
 });

@@ -7,13 +7,19 @@ import { showStatus } from '../../kit/status/status.ts';
 import { volumeGeometry } from '../../volumes/volumeGeometry.ts';
 import { app } from '../display/app.ts';
 import { refreshUi } from '../display/redraw.ts';
+import { keepInSight } from '../display/viewport/inSight.ts';
 import { showOneSeries } from '../studies/blocks/askBlock.ts';
 
 async function setOrientation(plane: Orientation): Promise<void> {
   const { active } = app;
   if (!active?.series || (plane !== 'native' && !(await showOneSeries(active)))) return;
   const formsVolume = volumeGeometry(active.series) !== null;
-  if (await active.setOrientation(plane)) refreshUi();
+  const showInSight = keepInSight(active);
+  if (await active.setOrientation(plane)) {
+    showInSight();
+    active.draw();
+    refreshUi();
+  }
   // Otherwise another plane was asked for meanwhile, or the viewport has said what went wrong.
   else if (!formsVolume)
     showStatus(

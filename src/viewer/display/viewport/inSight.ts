@@ -1,4 +1,4 @@
-/** In linked viewports the doctor looks at one place: a series that comes into one of them opens there. */
+/** In linked viewports the doctor looks at one place: a series or plane that comes into one of them opens there. */
 
 import { dropOnto, hasPatientPlane, normalOf, worldAt } from '../../../base/geometry/imagePlane.ts';
 import { toImage, toScreen } from '../../../base/geometry/viewTransform.ts';
@@ -83,7 +83,7 @@ export function seenElsewhere(image: MonitorImage): void {
   elsewhere = image;
 }
 
-/** Called before a viewport gets another series; the answer brings that to the place in sight. */
+/** Called before a viewport gets another series or plane; the answer brings that to the place in sight. */
 export function keepInSight(viewport: Viewport): () => void {
   if (!app.sync && !app.link.zoom && !app.link.mm) return () => {};
   const own = sightsOf([viewport]);
