@@ -187,4 +187,12 @@ test('the second monitor turns to the patient of the first one, in its own grid'
   first.program.viewerOpening.open(paths, { focusStudy: '1.1' });
   await expect.poll(() => reads(second)).toMatch(/^2x1,1\.1 .,1\.1 .$/);
   expect(await second.window.evaluate('orders')).toEqual([0, 6]);
+
+  // Without the first window the second one is read in like any other, and begins with what was left there.
+  await show('1.1', '1x2');
+  await first.settled();
+  first.window.close();
+  await second.until(({ MonitorLink }) => !MonitorLink.paired);
+  second.program.viewerOpening.open(paths, { focusStudy: '1.1' });
+  await expect.poll(() => reads(second)).toBe('1x2,1.1 A,1.1 B');
 });

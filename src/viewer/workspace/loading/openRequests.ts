@@ -61,6 +61,8 @@ async function openOrdered(paths: string[], options: ViewerOpenOptions): Promise
     await showAsSecond(paths, options);
     return;
   }
+  // The first window of the pair was closed, and the doctor goes on in this one: what it was given makes way.
+  if (app.monitorView && (await closeAllStudies(''))) app.monitorView = false;
   if (options.mode && options.newWindow) app.analysisWindow = true;
   const reading = app.active?.series?.uid;
   const apart = app.analysisWindow || options.mode === 'liver';
