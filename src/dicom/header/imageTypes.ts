@@ -20,7 +20,7 @@ export const isSegmentation = ({ sopClass, modality }: Pick<ImageRecord, 'sopCla
 type Measuring = Pick<ImageRecord, 'modality' | 'sopClass' | 'imageType' | 'rescaleType' | 'seriesDesc'>;
 
 /** "US" is the unit that nobody stated. */
-const isUnitStated = (rescaleType: string): boolean => !/^(US|UNSPECIFIED)?$/i.test(rescaleType);
+const isUnitStated = (rescaleType: string): boolean => !!rescaleType && !/^(US|UNSPECIFIED)$/i.test(rescaleType);
 const hasOtherUnit = (rescaleType: string): boolean =>
   isUnitStated(rescaleType) && !/^(HU|HOUNSFIELD)/i.test(rescaleType);
 /** The types of materials and of blood flow, whatever unit such a map claims to have. */

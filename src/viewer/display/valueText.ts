@@ -14,6 +14,7 @@ export function valueText(image: ImageRecord, value: number): string {
   if (!Number.isFinite(value)) return '';
   if (image.isAdc) return `ADC: ${fmtVal(value)} ${ADC_UNIT}`;
   if (isEadc(image)) return `eADC: ${fmtVal(value)}`;
-  if (isCt(image)) return value <= OUTSIDE_BELOW ? 'вне поля сканирования' : `${Math.round(value)} HU`;
-  return image.modality === 'CT' ? `Значение: ${fmtVal(value)}` : `Сигнал: ${fmtVal(value)}`;
+  if (image.modality !== 'CT') return `Сигнал: ${fmtVal(value)}`;
+  if (value <= OUTSIDE_BELOW) return 'вне поля сканирования';
+  return isCt(image) ? `${Math.round(value)} HU` : `Значение: ${fmtVal(value)}`;
 }

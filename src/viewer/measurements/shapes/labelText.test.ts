@@ -67,6 +67,7 @@ test('a region counts measured pixels only, and reads its area on the image', ()
   expect(labelText(ct, { type: 'rect', pts: both })).toBe(
     'Плотность, HU\nСреднее: 40  SD: 0\nМин: 40  Макс: 40\nПлощадь: 2,00 см²',
   );
+  expect(labelText({ ...ct, rescaleType: 'mg/ml' }, { type: 'rect', pts: both })).toMatch(/^Среднее: 40 /);
   const adc = { isAdc: true, pixels: new Int16Array(10_000).map((_, i) => [0, 800, 1200, 4094][i % 4]!) };
   const whole: Mark = { type: 'rect', pts: at('0 0, 100 100') };
   expect(regionStats(image(adc), whole)).toMatchObject({ n: 5000, mean: 1000, min: 800, max: 1200 });

@@ -2,7 +2,6 @@
 
 import type { ImageRecord } from '../../../../base/records/images.ts';
 import { scannerMeasuredAdc } from '../../../../dicom/header/adc.ts';
-import { isCt } from '../../../../dicom/header/imageTypes.ts';
 import { OUTSIDE_BELOW } from '../../../../dicom/pixels/values.ts';
 import type { Mark } from '../mark.ts';
 import { isClosed, kindOf } from '../tools.ts';
@@ -70,7 +69,8 @@ export function spanStats(
   // Of NaN, which no range holds.
   const [paddedFrom, paddedTo] = paddingRange(image) ?? [Number.NaN, Number.NaN];
   const scannersAdc = isAdc && !adcCalculated;
-  const least = isCt(image) ? OUTSIDE_BELOW : Number.NEGATIVE_INFINITY;
+  // CT maps are filled up around the scanned field, too, whatever their unit.
+  const least = image.modality === 'CT' ? OUTSIDE_BELOW : Number.NEGATIVE_INFINITY;
   const values: number[] | null = keep ? [] : null;
   const all = { n: 0, sum: 0, squares: 0, min: Number.POSITIVE_INFINITY, max: Number.NEGATIVE_INFINITY };
   eachSpan((first, last) => {
