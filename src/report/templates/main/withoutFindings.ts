@@ -15,6 +15,9 @@ import { ANKLE, anyOf, ELBOW, FOOT, HAND, HIP, KNEE, LEG_MUSCLES, SHOULDER, WRIS
 
 const plain = (marked: string): string => marked.replace(/[⟦⟧⟨⟩]/g, '').replaceAll('|', '/');
 
+/** «Контуры ровные/неровные» was written for any patient. */
+const hasChoice = (marked: string): boolean => marked.includes('⟨');
+
 const describing = readerOf([{ t: TITLES.method }, { t: TITLES.description }]);
 /** «Исследование выполнено в трёх проекциях» */
 const isMethod = (sentence: string): boolean => describing.suits(sentence)[0]?.to === 0;
@@ -38,7 +41,7 @@ function withoutFound({ t, x }: TemplateSection): string {
       .filter((one) => {
         const sentence = plain(one).replace(/[.;]$/, '');
         const goesOn = found !== '' && (POINTS_BACK.test(sentence) || jointOf(found, sentence) !== undefined);
-        found = goesOn || tellsOfFinding(sentence) ? sentence : '';
+        found = !hasChoice(one) && (goesOn || tellsOfFinding(sentence)) ? sentence : '';
         return !found;
       })
       .join(' '),
