@@ -1,7 +1,8 @@
 // npm run examples: learns from all but a part of the examples, asks about these, and lists what goes wrong.
 import { readFileSync } from 'node:fs';
+import { reportCode } from './learning/code.mjs';
 import { learned } from './learning/learned.mjs';
-import { dictations, examples, reportCode } from './learning/material.mjs';
+import { dictations, examples } from './learning/material.mjs';
 
 const PARTS = 5;
 const TEMPLATES = JSON.parse(readFileSync('src/report/templates/templates.json', 'utf8'));

@@ -4,6 +4,6 @@ import { learned } from './learning/learned.mjs';
 import { dictations, examples } from './learning/material.mjs';
 import { sourcesDigest } from './learning/sources.mjs';
 
-const text = `${JSON.stringify({ of: sourcesDigest(), ...(await learned(examples(), dictations())) }, null, 1)}\n`;
+const text = `${JSON.stringify({ of: await sourcesDigest(), ...(await learned(examples(), dictations())) }, null, 1)}\n`;
 writeFileSync('src/report/placing/learned.json', text);
 console.log(`${(text.length / 1e6).toFixed(1)} million letters`);

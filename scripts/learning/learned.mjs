@@ -1,47 +1,186 @@
-import { once } from 'node:events';
-import { Worker } from 'node:worker_threads';
-import { normalSizes } from './material.mjs';
+import { KINDS, reportCode } from './code.mjs';
+import { learnCuts } from './cuts.mjs';
+import { learnAnswer } from './logistic.mjs';
+import {
+  gapFeatures,
+  groupsOf,
+  LONGEST,
+  normalSizes,
+  pairOf,
+  placeOf,
+  qualityFeatures,
+  templates,
+  tokensOf,
+} from './material.mjs';
 import { findingsAmong, nounsOf, rolesIn } from './nouns.mjs';
 import { packed } from './packed.mjs';
-import { learnQuality } from './quality.mjs';
-
-const SEEDS = [1, 2, 3, 4];
-
-/** What chance made of one run is no part of the average of several. */
-async function learnPaths(examples, dictations) {
-  const runs = await Promise.all(
-    SEEDS.map(async (seed) => {
-      const worker = new Worker(new URL('pathWorker.mjs', import.meta.url), {
-        workerData: { examples, dictations, seed },
-      });
-      const [path] = await once(worker, 'message');
-      return path;
-    }),
-  );
-  const [first] = runs;
-  for (const [part, values] of Object.entries(first.model))
-    first.model[part] = values.map((_, i) => runs.reduce((sum, { model }) => sum + model[part][i], 0) / runs.length);
-  return first;
-}
+import { hashOf } from './random.mjs';
+import { learnSections } from './sections.mjs';
 
 /** «Печень и» by itself is neither normal nor a finding. */
 const saysSomething = (text) => /\s/.test(text) && !text.endsWith(' и');
+/** There are few whole reports beside many short remarks. */
+const REPORTS = 2;
+
+const wordsOf = (text) => tokensOf(text).map(({ word }) => word);
+
+/** Its words, each with whether a comma stands before it. */
+function clausesIn(text) {
+  const tokens = tokensOf(text);
+  return tokens.map(({ word, start }, i) => ({
+    word,
+    isClause: i > 0 && /[,;–—]/.test(text.slice(tokens[i - 1].end, start)),
+  }));
+}
+
+/** The clauses of a remark, which may be told by themselves. */
+function partsOf(words) {
+  const starts = words.flatMap(({ isClause }, i) => (isClause || i === 0 ? [i] : []));
+  return starts
+    .map((start, n) => words.slice(start, starts[n + 1]).map(({ word }) => word))
+    .filter((own) => own.length > 1);
+}
+
+/**
+ * The words of a dictation, with its remarks. Before a word stands an end, none, or perhaps one (1, 0, 2): «печень не увеличена,
+ * контуры ровные» is one sentence or two, and so are two remarks on one thing.
+ */
+function said({ template, remarks, isReport }) {
+  const words = [];
+  const paused = [];
+  const ends = [];
+  const parts = [];
+  let last;
+  for (const { titles, breaths, afterBreath } of remarks) {
+    const own = breaths.map(clausesIn);
+    if (!own.flat().length) continue;
+    const isSame = !isReport && last?.titles.some((title) => titles.includes(title));
+    for (const [b, breath] of own.entries())
+      for (const [w, { word, isClause }] of breath.entries()) {
+        words.push(word);
+        paused.push(!w && (b > 0 || afterBreath));
+        ends.push(!w && !b ? (isSame ? 2 : 1) : isClause ? 2 : 0);
+      }
+    const all = own.flat();
+    last = { words: all.map(({ word }) => word), titles, template, before: last };
+    parts.push(last);
+    const clauses = partsOf(all);
+    let before = last.before;
+    if (clauses.length > 1)
+      for (const clause of clauses) {
+        before = { words: clause, titles, template, before };
+        parts.push(before);
+      }
+  }
+  return { template, words, paused, ends, parts, times: isReport ? REPORTS : 1, half: hashOf(words.join(' ')) % 2 };
+}
+
+/** Whether a remark says only that things are normal. */
+const quality = ({ text, isNormal }) => ({
+  text,
+  isYes: isNormal,
+  places: qualityFeatures(wordsOf(text)).map(placeOf),
+});
+
+/** Between which words of signed reports a comma stands. */
+function commasIn({ template, words, ends }) {
+  return ends.flatMap((end, i) =>
+    i && end !== 1
+      ? {
+          text: `${template.id} ${i} ${words.join(' ')}`,
+          isYes: end === 2,
+          places: gapFeatures(words, i).map(placeOf),
+        }
+      : [],
+  );
+}
+
+/** Examples as a doctor may say them one after the other: each with the next two for which one of its templates has sections. */
+function inTurn(examples) {
+  const known = examples.map((one) => ({ ...one, key: hashOf(one.title + one.text) })).sort((a, b) => a.key - b.key);
+  const byTemplate = new Map(templates.map((one) => [one, known.filter(({ title }) => one.titles.includes(title))]));
+  return known.flatMap((example) => {
+    const suited = templates.filter(({ titles }) => titles.includes(example.title));
+    const template = suited[example.key % suited.length];
+    if (!template) return [];
+    const own = byTemplate.get(template);
+    const at = own.indexOf(example);
+    const remarks = [0, 1, 2].map((n) => own[(at + n) % own.length]);
+    return { template, remarks: remarks.map(({ title, text }) => ({ titles: [title], breaths: [text] })) };
+  });
+}
+
+/** For each stretch of words, how surely it speaks of one section, as a logarithm. */
+function unitiesOf({ words, template }, { model, traits, places, titles }) {
+  const known = places.get(template.id);
+  const size = titles.length;
+  const told = words.map((word, i) => {
+    const scores = [groupsOf(word), i ? pairOf(words[i - 1], word) : []].map((names) => {
+      const sum = new Float64Array(known.length);
+      for (const name of names) {
+        const trait = traits.get(name);
+        if (trait !== undefined)
+          known.forEach((title, c) => {
+            sum[c] += model.words[trait * size + title];
+          });
+      }
+      return sum;
+    });
+    return { alone: scores[0], joined: scores[1] };
+  });
+  const unities = new Float32Array(words.length * LONGEST);
+  const sum = new Float64Array(known.length);
+  for (let from = 0; from < words.length; from++) {
+    known.forEach((title, c) => {
+      sum[c] = model.begins[title];
+    });
+    for (let to = from + 1; to <= words.length && to - from <= LONGEST; to++) {
+      const { alone, joined } = told[to - 1];
+      let most = -Infinity;
+      for (let c = 0; c < sum.length; c++) {
+        sum[c] += alone[c] + (to - from > 1 ? joined[c] : 0);
+        if (sum[c] > most) most = sum[c];
+      }
+      let all = 0;
+      for (let c = 0; c < sum.length; c++) all += Math.exp(sum[c] - most);
+      unities[from * LONGEST + to - from - 1] = -Math.log(all);
+    }
+  }
+  return unities;
+}
 
 /** What `src/report/placing/learned.json` holds. */
 export async function learned(examples, dictations) {
-  const said = dictations.flatMap(({ remarks }) =>
-    remarks.map(({ breaths, isNormal }) => ({ text: breaths.join(' '), isNormal })),
+  const remarks = dictations.flatMap((one) =>
+    one.remarks.map(({ breaths, isNormal }) => ({ text: breaths.join(' '), isNormal })),
   );
-  const judged = [...examples, ...said].filter(({ text, isNormal }) => isNormal !== undefined && saysSomething(text));
-  const textsOf = (remarks) => remarks.map(({ text }) => text);
-  const nouns = nounsOf(textsOf([...examples, ...said]));
-  const { structures, absent } = rolesIn([...examples, ...said].filter(({ text }) => saysSomething(text)));
-  return {
-    ...packed(await learnPaths(examples, dictations), learnQuality(judged)),
-    sizes: normalSizes(examples),
+  const judged = [...examples, ...remarks].filter(
+    ({ text, isNormal }) => isNormal !== undefined && saysSomething(text),
+  );
+  const textsOf = (all) => all.map(({ text }) => text);
+  const nouns = nounsOf(textsOf([...examples, ...remarks]));
+  const { structures, absent } = rolesIn([...examples, ...remarks].filter(({ text }) => saysSomething(text)));
+  const lists = {
     nouns: nouns.join(' '),
     findings: findingsAmong(judged, nouns).join(' '),
     structures: structures.join(' '),
     absent: absent.join(' '),
+  };
+  const { shapedWord } = await reportCode(KINDS, { titles: [], ...lists });
+
+  const items = [...dictations, ...inTurn(examples)].map(said).filter(({ words }) => words.length);
+  const singles = examples.map(({ title, text }) => ({ words: wordsOf(text), titles: [title] }));
+  const sectionsFrom = (some) => learnSections([...singles, ...some.flatMap(({ parts }) => parts)], templates);
+  // How surely words are of one section is told by what was learned of other dictations, as it will be.
+  const halves = [0, 1].map((half) => sectionsFrom(items.filter((item) => item.half !== half)));
+  const cuts = learnCuts(
+    items.map((item) => ({ ...item, unities: unitiesOf(item, halves[item.half]) })),
+    shapedWord,
+  );
+  const commas = learnAnswer(items.filter(({ times }) => times > 1).flatMap(commasIn));
+  return {
+    ...packed(sectionsFrom(items), cuts, learnAnswer(judged.map(quality)), commas),
+    sizes: normalSizes(examples),
+    ...lists,
   };
 }

@@ -1,38 +1,12 @@
 // What the report learns from: marked dictations, examples of single remarks, and the ready text of the templates.
-import { readFileSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
-import { build } from 'esbuild';
+import { READING, REPORT, reportCode } from './code.mjs';
 
-const REPORT = fileURLToPath(new URL('../../src/report/', import.meta.url));
 const read = (path) => readFileSync(`${REPORT}${path}`, 'utf8');
 
-/** The program's own functions, so that it learns what it will see; `learned` takes the place of what it has learned before. */
-export async function reportCode(exports, learned) {
-  const other = {
-    name: 'learned anew',
-    setup: ({ onLoad }) =>
-      onLoad({ filter: /learned\.json$/ }, () => ({ contents: JSON.stringify(learned), loader: 'json' })),
-  };
-  const { outputFiles } = await build({
-    stdin: { contents: exports, resolveDir: REPORT },
-    bundle: true,
-    write: false,
-    format: 'esm',
-    platform: 'node',
-    plugins: learned ? [other] : [],
-  });
-  return import(`data:text/javascript;base64,${Buffer.from(outputFiles[0].contents).toString('base64')}`);
-}
-
-const { asWritten, sentencesOf, plainOfTemplate, titleKey, sizeIn, ...features } = await reportCode(`
-  export * from './placing/features.ts';
-  export { asWritten } from './language/spelling.ts';
-  export { sentencesOf } from './language/forms.ts';
-  export { plainOfTemplate, titleKey } from './placing/titles.ts';
-  export { sizeIn } from './placing/sizeSaid.ts';
-  export { isAdjective, isOblique, isPredicate, isPreposition } from './placing/wordForms.ts';
-`);
-export const { gapFeatures, groupsOf, PLACES, pairOf, placeOf, qualityFeatures, tokensOf } = features;
+const { asWritten, sentencesOf, plainOfTemplate, titleKey, sizeIn, ...features } = await reportCode(READING);
+export const { gapFeatures, groupsOf, LONGEST, PLACES, pairOf, placeOf, qualityFeatures, shapeOf, tokensOf } = features;
 export const { isAdjective, isOblique, isPredicate, isPreposition } = features;
 
 const TEMPLATES = JSON.parse(read('templates/templates.json'));
@@ -73,7 +47,14 @@ export function examples() {
   return [...banks, ...new Map([...ready, ...names].map((one) => [one.title + one.text, one])).values()];
 }
 
-const MARKED = fileURLToPath(new URL('dictations.txt', import.meta.url));
+const HERE = fileURLToPath(new URL('.', import.meta.url));
+/** Short remarks as they are dictated, and whole reports in the sentences of signed ones. */
+const MARKED = [
+  'dictations.txt',
+  ...readdirSync(`${HERE}reports`)
+    .sort()
+    .map((name) => `reports/${name}`),
+];
 
 /**
  * «[Печень] печень увеличена / до 17 см [Почки=] …»: remarks with the titles that they suit, and the breaths in them. Behind a
@@ -92,22 +73,24 @@ function remarksIn(line) {
       afterBreath,
       isNormal: tellsNormal ? titles.includes('=') : undefined,
     };
-    afterBreath = /\/\s*$/.test(said);
+    afterBreath = /[/.]\s*$/.test(said);
     return remark;
   });
 }
 
-export function dictations() {
+function dictationsIn(file) {
   let template;
-  return readFileSync(MARKED, 'utf8')
+  return readFileSync(`${HERE}${file}`, 'utf8')
     .split('\n')
     .flatMap((line) => {
       if (line.startsWith('# ')) template = templates.find(({ id }) => id === line.slice(2).trim());
       if (!line.startsWith('[')) return [];
       const lines = template.isMirrored ? [line, mirrored(line)] : [line];
-      return lines.map((one) => ({ template, remarks: remarksIn(one) }));
+      return lines.map((one) => ({ template, remarks: remarksIn(one), isReport: file.startsWith('reports/') }));
     });
 }
+
+export const dictations = () => MARKED.flatMap(dictationsIn);
 
 /** The largest size of each thing that is called normal. */
 export function normalSizes(remarks) {

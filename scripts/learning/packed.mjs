@@ -11,23 +11,24 @@ const letterOf = (steps) => String.fromCharCode(ZERO + steps);
 const bytes = (weights) => Buffer.from(Int8Array.from(weights, stepsOf).buffer).toString('base64');
 
 /** «again» stands behind the titles. */
-export function packed({ titles, model, words }, normal) {
-  const ofWords = words.flatMap((feature, i) => {
-    const weights = [...titles.map((_, title) => model.words[title * words.length + i]), model.again[i]];
+export function packed({ titles, model, traits }, cuts, normal, commas) {
+  const ofWords = [...traits].flatMap(([trait, i]) => {
+    const weights = [...titles.map((_, title) => model.words[i * titles.length + title]), model.again[i]];
     const told = weights.flatMap((weight, title) =>
       stepsOf(weight) ? [String.fromCharCode(FIRST_TITLE + title) + letterOf(stepsOf(weight))] : [],
     );
-    return told.length ? [`${feature}\t${told.join('')}`] : [];
+    return told.length ? [`${trait}\t${told.join('')}`] : [];
   });
   return {
     step: STEP,
     titles,
     begins: [...model.begins].map((value) => Number(value.toFixed(3))),
-    cut: Number(model.cut[0].toFixed(3)),
-    stays: Number(model.stays[0].toFixed(3)),
+    unity: Number(cuts.unity[0].toFixed(3)),
     words: ofWords.sort().join('\n'),
-    gaps: bytes(model.gaps),
     holds: bytes(model.holds),
+    gaps: bytes(cuts.gaps),
+    shapes: bytes(cuts.shapes),
     normal: bytes(normal),
+    commas: bytes(commas),
   };
 }

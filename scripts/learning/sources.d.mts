@@ -1,1 +1,1 @@
-export function sourcesDigest(): string;
+export const sourcesDigest: () => Promise<string>;

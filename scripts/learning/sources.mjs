@@ -1,16 +1,28 @@
 import { createHash } from 'node:crypto';
-import { readFileSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
+import { bundled, KINDS, READING, REPORT } from './code.mjs';
 
-const FILES = [
-  'dictations.txt',
-  '../../src/report/placing/normal-examples.json',
-  '../../src/report/placing/routing-examples.json',
-];
+const HERE = fileURLToPath(new URL('.', import.meta.url));
+const within = (folder, type) =>
+  readdirSync(folder)
+    .filter((name) => name.endsWith(type))
+    .sort()
+    .map((name) => `${folder}${name}`);
 
-/** Changes with what the report learns from. */
-export function sourcesDigest() {
+/** Changes with all that decides what the report learns: its texts, and the code that reads them and learns. */
+export async function sourcesDigest() {
   const hash = createHash('sha256');
-  for (const file of FILES) hash.update(readFileSync(fileURLToPath(new URL(file, import.meta.url))));
+  const files = [
+    ...within(HERE, '.txt'),
+    ...within(`${HERE}reports/`, '.txt'),
+    ...within(`${REPORT}placing/`, '-examples.json'),
+  ];
+  for (const file of files) hash.update(readFileSync(file));
+  const templates = JSON.parse(readFileSync(`${REPORT}templates/templates.json`, 'utf8'));
+  const read = ({ id, sections }) => [id, sections.map(({ t, k, x, aliases }) => [t, k, x, aliases])];
+  hash.update(JSON.stringify(templates.map(read)));
+  // Without comments and white space, which change nothing.
+  for (const code of [READING, KINDS, `export * from '${HERE}learned.mjs'`]) hash.update(await bundled(code, {}));
   return hash.digest('hex').slice(0, 16);
 }

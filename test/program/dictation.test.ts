@@ -153,6 +153,6 @@ test('by sections, what no section suits waits with its size, and a correction w
   await viewer.run(({ Report }, phrases) => phrases.forEach(Report.heard), said);
   expect(await viewer.run(({ Report }) => Report.text())).toBe('Печень: Киста 8 мм.\nПочки: Камень 6 мм.');
   expect(await viewer.page.$eval('#report-raw', (field) => (field as HTMLTextAreaElement).value)).toBe(
-    'миома матки\n4 см',
+    'миома матки 4 см',
   );
 });

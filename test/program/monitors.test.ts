@@ -70,7 +70,7 @@ test('two viewers on two monitors follow each other without an echo', async () =
     }, name);
   await show('across');
   await first.run(({ app }) => app.active!.step(-6));
-  await heardBy(second, first);
+  await vi.waitFor(async () => expect(await heardBy(second, first)).toContain('view'));
   expect(await show('thick')).toBe(0);
   await heardBy(first, second);
   expect((await viewOf(first))[1]).toBe(1);

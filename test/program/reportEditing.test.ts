@@ -31,12 +31,12 @@ test('undo takes back typing by itself, and redo brings back all of it', async (
   await page.click(saidIn('Почки'));
   await page.keyboard.type('камень');
   await page.click('#report-undo');
-  expect(await said(viewer)).toEqual(['Киста', 'отёк стенки']);
+  expect(await said(viewer)).toEqual(['Киста.', 'отёк стенки']);
   await combination(viewer, 'KeyZ');
   await combination(viewer, 'KeyZ');
   expect(await said(viewer)).toEqual([]);
   for (let i = 0; i < 3; i++) await combination(viewer, 'KeyY');
-  expect(await said(viewer)).toEqual(['Киста', 'отёк стенки', 'камень']);
+  expect(await said(viewer)).toEqual(['Киста.', 'отёк стенки', 'камень']);
 
   // The caret stays where the doctor types.
   await page.click(saidIn('Жёлчный пузырь'));
@@ -44,7 +44,7 @@ test('undo takes back typing by itself, and redo brings back all of it', async (
   await page.keyboard.press('Backspace');
   await combination(viewer, 'KeyZ');
   await page.keyboard.type('!');
-  expect(await said(viewer)).toEqual(['Киста', 'отёк стенки!', 'камень']);
+  expect(await said(viewer)).toEqual(['Киста.', 'отёк стенки!', 'камень']);
 });
 
 test('in a draft too, undo and redo lose nothing', async () => {

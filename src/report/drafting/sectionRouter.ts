@@ -47,6 +47,9 @@ export function sectionRouter(sections: SectionHeading[]): SectionRouter {
   return (fragment, from = -1) => {
     const named = readHeading(fragment);
     if (named.explicit) return named;
+    // A level tells it by itself.
+    const [at, ...others] = reader.namedIn(fragment).filter((one) => reader.segments[one]);
+    if (at !== undefined && !others.length) return { ...named, to: at };
     const [best] = reader.suits(fragment, { to: -1, segment: reader.segments[from] });
     return { ...named, to: best && best.share > CLEARLY ? Math.max(best.to, -1) : -1 };
   };

@@ -53,5 +53,7 @@ export function sectionAgrees(title: string, text: string): boolean {
   if (right && isOfOther(OF_LEFT)) return false;
   if (left && isOfOther(OF_RIGHT)) return false;
   if (!segment) return true;
-  return factLevels(factText(text)).every((level) => level === segment || segment.split('-').includes(level));
+  // «Протрузии L3-L4 и L4-L5» is told of both under the first.
+  const levels = factLevels(factText(text));
+  return !levels.length || levels.some((level) => level === segment || segment.split('-').includes(level));
 }

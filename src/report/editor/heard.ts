@@ -2,45 +2,29 @@
 import type { Correction } from '../../base/records/drafts.ts';
 import { quoted } from '../../i18n/language.ts';
 import { loadPref } from '../../kit/preferences/preferences.ts';
-import { dictatedConclusion } from '../drafting/conclusion/dictated.ts';
 import { onlyNamesStudy, studyWords } from '../drafting/pieces/idleWords.ts';
 import { DRAFT_FIRST, tell } from '../elements/elements.ts';
-import { partedAtConclusion } from '../language/conclusionHeading.ts';
-import { asPhrase, sentencesOf } from '../language/forms.ts';
+import { asPhrase, asSentence, sentencesOf } from '../language/forms.ts';
+import { asWritten } from '../language/spelling.ts';
 import { leadingMark, spokenMark } from '../language/spokenMarks.ts';
-import { jointOf } from '../placing/anyReport.ts';
-import { withCorrectionsApplied } from '../placing/appliedCorrections.ts';
-import { isFinding, isNoun } from '../placing/learned.ts';
-import { deniesSame } from '../placing/opposite.ts';
-import { UNTOLD, WHOLE_STUDY } from '../placing/reportSubjects.ts';
-import { joined } from '../placing/sentence.ts';
-import { wordsOf } from '../placing/words.ts';
+import { isFinding } from '../placing/learned.ts';
 import { TITLES } from '../plainReport.ts';
 import { textBehind } from './answeredChoices.ts';
 import { autotexts, insertAutotext } from './autotexts.ts';
 import { answerTo } from './choices.ts';
+import { intoSections } from './dictatedSections.ts';
 import { extensions } from './extensions.ts';
 import { addMark, addPhrase } from './freeDictation.ts';
-import { inputTarget, insertText, isCaretInText, logText, rangeOf } from './insertText.ts';
+import { inputTarget, insertText, isCaretInText, logText } from './insertText.ts';
 import { textOf } from './markup.ts';
 import { insertLast } from './measurements.ts';
 import { namesOfPatient } from './namesOfPatient.ts';
-import { firstSection, type OpenReport, PREAMBLE } from './openReport.ts';
+import type { OpenReport } from './openReport.ts';
 import { panelStudy } from './panelStudy.ts';
-import {
-  addressedPhrase,
-  autoNamed,
-  cleanPhrase,
-  commandOf,
-  norm,
-  sectionIndex,
-  sectionNamed,
-  type VoiceCommand,
-} from './phrases.ts';
-import { remarksSaid, restated } from './restated.ts';
+import { autoNamed, cleanPhrase, commandOf, norm, sectionNamed, type VoiceCommand } from './phrases.ts';
 import { changed } from './saving.ts';
 import { choose, setTemplateOff } from './sectionActions.ts';
-import { drawOff, renderSections, reveal, sectionView, setActive } from './sections.ts';
+import { renderSections, reveal, sectionView, setActive } from './sections.ts';
 import {
   activeSection,
   draftEditor,
@@ -103,45 +87,29 @@ const ACTIONS: Record<VoiceCommand, () => void> = {
 const isWritten = (phrase: string, said: string): boolean =>
   phrase.includes(' ') && sentencesOf(said).some((sentence) => asPhrase(sentence) === asPhrase(phrase));
 
-/** What the doctor had said in the section and now says the opposite of. */
-function takeOutDenied(part: HTMLElement, phrase: string): string[] {
-  const denied = sentencesOf(textOf(part)).filter((text) => deniesSame(text, phrase));
-  for (const text of denied) rangeOf(part, text)?.deleteContents();
-  return denied;
+/** What the doctor chose of the template's options by saying it. */
+function choseOption(phrase: string): boolean {
+  const view = sectionView();
+  const options = draftEditor() || activeSection()?.off ? [] : [...(view?.tpl.querySelectorAll('.rch > i') ?? [])];
+  const option = options.find(({ textContent }) => norm(textContent ?? '') === norm(phrase));
+  if (option) choose(option, true);
+  return option !== undefined;
 }
 
-/** An option of a choice, or the doctor's own words. */
-function intoActiveSection(phrase: string, takenBack?: Range): void {
-  const [view, section] = [sectionView(), activeSection()];
-  if (!view || !section) return;
-  if (isWritten(phrase, textOf(inputTarget() ?? ''))) {
-    reveal(inputTarget());
-    tell('Эти слова уже есть в разделе');
-    return;
-  }
-  const options = draftEditor() || section.off ? [] : [...view.tpl.querySelectorAll('.rch > i')];
-  const option = options.find(({ textContent }) => norm(textContent ?? '') === norm(phrase));
-  if (option) {
-    choose(option, true);
-    return;
-  }
-
-  snapshot();
-  // A conclusion in the doctor's words must not stand beside the template's "no findings".
-  if (section.k && !draftEditor() && textOf(view.tpl)) {
-    section.off = true;
-    drawOff(view, true);
-  }
-  takenBack?.deleteContents();
-  const replaced = draftEditor() ? [] : takeOutDenied(view.said, phrase);
-  logText(phrase, insertText(phrase));
-  changed();
-  if (replaced.length) tell(`Заменено новыми словами: «${replaced.join(' ')}»`);
+function showFresh(): void {
   reveal(inputTarget());
   inputTarget()?.animate(
     { backgroundColor: ['color-mix(in srgb, var(--accent) 25%, transparent)', 'transparent'] },
     FRESH_MS,
   );
+}
+
+/** Where the caret stands, the doctor knows what for. */
+function atCaret(phrase: string): void {
+  snapshot();
+  logText(phrase, insertText(phrase));
+  changed();
+  showFresh();
 }
 
 /** «МРТ правого колена с контрастом» answers what the template leaves open. */
@@ -162,31 +130,6 @@ function answerMethod(phrase: string, method: number): void {
   }
 }
 
-/** To the section that the phrase speaks of. False when nothing is left to write. */
-function followPhrase(report: OpenReport, phrase: string, to: number): boolean {
-  const sections = report.sections.map((section) => ({ t: section.t, x: textOf(section.tpl) }));
-  if (onlyNamesStudy(phrase, studyWords(templateLabel(shownTemplate()), sections))) {
-    answerMethod(
-      phrase,
-      sections.findIndex(({ t }) => t === TITLES.method),
-    );
-    return false;
-  }
-  const hasReadyText = report.sections.some(({ k, tpl }) => !k && textOf(tpl));
-  if (to === WHOLE_STUDY && hasReadyText) return false;
-  if (to === -1) {
-    // It waits in sight, and copying asks about it.
-    addPhrase(report, phrase);
-    setActive(panel.active, { quiet: true, scroll: false, chosen: false });
-    tell('Для этих слов нет раздела, они остались в «Надиктовано»');
-    return false;
-  }
-  const isDescribing = !PREAMBLE.includes(activeSection()?.t ?? '');
-  const at = to >= 0 ? to : to === UNTOLD && isDescribing ? panel.active : firstSection(report);
-  if (at !== panel.active) setActive(at, { chosen: false });
-  return true;
-}
-
 function calledAutotext(phrase: string): boolean {
   const autotext = autoNamed(autotexts(), norm(phrase));
   if (!autotext) return false;
@@ -202,68 +145,42 @@ function withoutPatient(said: string): string {
   return text;
 }
 
-/** Another name of a section tells more than its title: «Холедох», and then «9 мм». */
-let heading = { name: '', at: -1 };
-
-function withHeading(phrase: string): string {
-  const { name, at } = heading;
-  heading = { name: '', at: -1 };
-  if (!name || at !== panel.active) return phrase;
-  const isSentence = jointOf(name, phrase) === ' ' && !isNoun(wordsOf(phrase)[0] ?? '');
-  return joined(name, isSentence ? ' ' : ': ', phrase);
-}
-
 function tellCorrections(fixed: readonly Correction[]): void {
   if (fixed.length) tell('Учтены ваши поправки:', fixed.map(({ was, now }) => `«${was}» → «${now}»`).join(', '));
 }
 
-/** «Печени» after «киста» goes on with it; «печень» is a heading, and so is «конус и корешки» as the title begins. */
-function goesOn(sections: OpenReport['sections'], name: string): boolean {
-  const last = wordsOf(name).at(-1) ?? '';
-  const isAsWritten = sections.some(({ t, aliases = [] }) =>
-    [t, ...aliases].some((one) => norm(one).startsWith(norm(name))),
-  );
-  return !isAsWritten && /[а-я]$/.test(last) && !isNoun(last) && textOf(inputTarget() ?? '') !== '';
+/** «МРТ правого колена с контрастом» answers what the template leaves open. */
+function followStudyName(report: OpenReport, phrase: string): void {
+  const sections = report.sections.map((section) => ({ t: section.t, x: textOf(section.tpl) }));
+  const method = sections.findIndex(({ t }) => t === TITLES.method);
+  if (onlyNamesStudy(phrase, studyWords(templateLabel(shownTemplate()), sections))) answerMethod(phrase, method);
 }
 
-/** The section that the doctor turns to by its name; -1 for none. In the conclusion only a name as it is written turns away. */
-function headingOf(sections: OpenReport['sections'], said: string): number {
-  if (/^раздел\s/i.test(said)) return sectionNamed(sections, said);
-  if (activeSection()?.k) return isFinding(norm(said)) ? -1 : sectionIndex(sections, said);
-  return goesOn(sections, said) ? -1 : sectionNamed(sections, said);
-}
-
-function intoSections(report: OpenReport, said: string): void {
-  const { sections } = report;
-  if (isAssistantOn() && !activeSection()?.k && extensions.assistant?.maybeOpen(said)) return;
-  const named = headingOf(sections, said);
-  const title = sections[named]?.t ?? '';
-  if (named >= 0 && !isFinding(norm(said))) {
+function bySections(report: OpenReport, phrase: string): void {
+  if (isAssistantOn() && !activeSection()?.k && extensions.assistant?.maybeOpen(phrase)) return;
+  const named = sectionNamed(report.sections, phrase);
+  if (named >= 0 && !isFinding(norm(phrase))) {
     setActive(named);
-    heading = {
-      name: sectionIndex([{ t: title }], said) < 0 && sectionIndex(sections, said) >= 0 ? said : '',
-      at: named,
-    };
     return;
   }
-  const addressed = addressedPhrase(sections, said);
-  if (named >= 0 || addressed) setActive(addressed?.index ?? named, { quiet: true, chosen: named < 0 });
-  const phrase = withHeading(addressed?.rest ?? said);
-  // «Заключение не диктую»
-  if (activeSection()?.k === 'concl' && !dictatedConclusion(`${TITLES.concl}: ${phrase}`)) return;
-  if (draftEditor()) {
-    intoActiveSection(phrase);
+  if (draftEditor() || isCaretInText()) {
+    atCaret(phrase);
     return;
   }
-  const { text, fixed, takenBack, to } = restated(phrase);
-  // Where the caret stands, the doctor knows what for.
-  const mayMove = named < 0 && !addressed && !isCaretInText();
-  if (mayMove && !followPhrase(report, text, to)) {
-    takenBack?.deleteContents();
+  if (choseOption(phrase)) return;
+  followStudyName(report, phrase);
+  if (isWritten(phrase, textOf(inputTarget() ?? ''))) {
+    reveal(inputTarget());
+    tell('Эти слова уже есть в разделе');
     return;
   }
-  intoActiveSection(text, takenBack);
+  snapshot();
+  const { fixed, unclear } = intoSections(phrase);
+  logText(phrase, asSentence(asWritten(phrase)));
+  changed();
+  if (unclear.length) tell('Для этих слов нет раздела, они остались в «Надиктовано»');
   tellCorrections(fixed);
+  showFresh();
 }
 
 function writeMark(report: OpenReport, mark: string): void {
@@ -296,11 +213,5 @@ export function heard(said: string): void {
   else if (!free && command) ACTIONS[command]();
   else if (calledAutotext(phrase)) return;
   else if (free) addPhrase(report, phrase);
-  else {
-    // «Лакуна в таламусе точка борозды расширены» speaks of two sections.
-    const { text, fixed } = withCorrectionsApplied(withoutPatient(phrase));
-    const sentences = partedAtConclusion(text).flatMap(sentencesOf);
-    for (const statement of sentences.flatMap(remarksSaid)) intoSections(report, statement);
-    tellCorrections(fixed);
-  }
+  else bySections(report, withoutPatient(phrase));
 }

@@ -22,22 +22,6 @@ export function endOf(element: Element): Range {
   return range;
 }
 
-/** The place of a text inside an element, also where it runs through several nodes. */
-export function rangeOf(part: HTMLElement, text: string, start = part.textContent!.indexOf(text)): Range | undefined {
-  if (start < 0) return undefined;
-  const range = panelDocument().createRange();
-  const walker = panelDocument().createTreeWalker(part, NodeFilter.SHOW_TEXT);
-  let at = 0;
-  while (walker.nextNode()) {
-    const { data } = walker.currentNode as Text;
-    const [from, to] = [start - at, start + text.length - at];
-    if (from >= 0 && from < data.length) range.setStart(walker.currentNode, from);
-    if (to > 0 && to <= data.length) range.setEnd(walker.currentNode, to);
-    at += data.length;
-  }
-  return range;
-}
-
 /** In place of what the range holds; the range ends up right after it. */
 export function putPieces(range: Range, pieces: readonly Piece[]): void {
   range.deleteContents();

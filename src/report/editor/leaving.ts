@@ -6,7 +6,7 @@ import type { ReportSection } from '../../base/records/report.ts';
 import { tell } from '../elements/elements.ts';
 import { reportEvents } from './extensions.ts';
 import { htmlOf } from './markup.ts';
-import { besideText, type JudgedReport, judgeTemplate, type TemplateSentence, withoutStruck } from './readyText.ts';
+import { type JudgedReport, judgeTemplate, type TemplateSentence, withoutStruck } from './readyText.ts';
 import { withResultsSaid } from './results.ts';
 import { collect, confirmedContent, reveal, sectionView, setActive } from './sections.ts';
 import { type ConfirmedContent, editedTemplate } from './sectionText.ts';
@@ -35,7 +35,7 @@ export const isTemplateOut = (index: number, sentences = judgedTemplate()[index]
 
 /** A section once the draft's text for it was taken in. */
 export const withDraftText = (section: ReportSection, text: string | undefined): ReportSection =>
-  text === undefined ? section : { ...section, said: htmlOf([text]), ...besideText(section, text) };
+  text === undefined ? section : { ...section, said: htmlOf([text]) };
 
 /** The simple window takes the draft along, the detailed one leaves it until it is accepted. */
 export function leavingSections(): ReportSection[] {

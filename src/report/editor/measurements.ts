@@ -4,9 +4,10 @@ import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
 import { quoted } from '../../i18n/language.ts';
 import { app } from '../../viewer/display/app.ts';
 import { isOpen, tell, ui } from '../elements/elements.ts';
+import { sizeIntoSections } from './dictatedSections.ts';
 import { extensions } from './extensions.ts';
 import { addToPhrase } from './freeDictation.ts';
-import { inputTarget, insertText, selectionIn } from './insertText.ts';
+import { inputTarget, insertText, isCaretInText, selectionIn } from './insertText.ts';
 import { readSlot, slotHtml } from './markup.ts';
 import { changed } from './saving.ts';
 import { reveal, sectionView } from './sections.ts';
@@ -83,7 +84,8 @@ export function insertLast(): void {
     return;
   }
   snapshot();
-  insertText(measureText(waiting));
+  const size = measureText(waiting);
+  if (draftEditor() || isCaretInText() || !sizeIntoSections(size)) insertText(size);
   reveal(sectionView()?.block);
   changed();
 }

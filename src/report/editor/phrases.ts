@@ -5,7 +5,8 @@ import { escapePattern, low, wholeWord } from '../../base/wordEdges.ts';
 import { segmentSection } from '../language/segments.ts';
 import { asWritten } from '../language/spelling.ts';
 import { writeMarks } from '../language/spokenMarks.ts';
-import { jointOf } from '../placing/anyReport.ts';
+import { goesOn } from '../placing/anyReport.ts';
+import { withCommas } from '../placing/commas.ts';
 
 /** The form in which phrases, titles and options are compared. */
 export const norm = (text: string): string =>
@@ -113,6 +114,7 @@ export function fitAfter(before: string, text: string): string {
 /** Adds a phrase at the end of a text: a statement of its own begins a sentence. */
 export function continueText(before: string, phrase: string): string {
   if (!/[^\s.!?:;,]$/.test(before) || /^[.,;:!?)]/.test(phrase)) return fitAfter(before, phrase);
-  const joint = jointOf(/[^.!?\n]*(?:[.!?]\S+[^.!?\n]*)*$/.exec(before)![0], phrase);
-  return joint === undefined ? `.${fitAfter(`${before}.`, phrase)}` : joint.trim() + fitAfter(before, phrase);
+  const last = /[^.!?\n]*(?:[.!?]\S+[^.!?\n]*)*$/.exec(before)![0];
+  const comma = withCommas(`${last}\n${phrase}`).startsWith(`${last},`) ? ',' : '';
+  return goesOn(last, phrase) ? comma + fitAfter(before, phrase) : `.${fitAfter(`${before}.`, phrase)}`;
 }

@@ -6,13 +6,12 @@
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import type { ReportSection, ReportTemplate, TemplateSection } from '../../base/records/report.ts';
 import { plan, type RoutingPlan } from '../drafting/local/plan.ts';
-import { factLevels, factText } from '../language/factText.ts';
 import { sentencesOf } from '../language/forms.ts';
 import { segmentLevel } from '../language/segments.ts';
-import { isFinding } from '../placing/learned.ts';
+import { isFinding, isSaidAbsent } from '../placing/learned.ts';
 import { saysNormal } from '../placing/normal.ts';
-import { deniesSame } from '../placing/opposite.ts';
 import { readerOf } from '../placing/reportReader.ts';
+import { isPredicate } from '../placing/wordForms.ts';
 import { wordsOf } from '../placing/words.ts';
 import {
   exactText,
@@ -80,7 +79,7 @@ const settledSentences = (section: ReportSection, template?: Pick<ReportTemplate
 interface Finding {
   t: string;
   text: string;
-  /** Other sections of which it tells as well. */
+  /** Other sections that it names. */
   also: readonly string[];
 }
 
@@ -93,21 +92,22 @@ function isTied({ t, text }: Finding, tie: string, sentence: string): boolean {
   return t.startsWith(title) && text.toLowerCase().includes(word) && sentence.includes(denied);
 }
 
-/** «По сравнению с прошлым грыжа уменьшилась» tells of a finding, «год назад киста в анамнезе» doesn't. */
-const isFound = (title: string, text: string): boolean =>
-  !saysNormal(text) && (!PREAMBLE.includes(title) || (title === COMPARISON && wordsOf(text).some(isFinding)));
+/** Of what stands before the description only a comparison tells what is found now: «грыжа L4-L5 уменьшилась». */
+const tellsOfNow = ({ t, text }: Finding): boolean =>
+  !PREAMBLE.includes(t) || (t === COMPARISON && wordsOf(text).some(isFinding));
 
-/** «Клетчатка инфильтрирована» was said of the rectum, and «клетчатка не инфильтрирована» stands with the bladder. */
-const deniesInWords = ({ text }: Finding, sentence: string): boolean =>
-  wordsOf(sentence).length > 2 && deniesSame(text, sentence);
+const statesIn = (text: string): string[] =>
+  wordsOf(text).flatMap((word) => (isPredicate(word) ? word.slice(0, 5) : []));
+/** «Желудочки и борозды расширены», and «борозды не расширены». */
+const deniesState = (text: string, sentence: string): boolean =>
+  /(?<![а-яё])не /i.test(sentence) && statesIn(text).some((state) => statesIn(sentence).includes(state));
 
-const levelsIn = memoizeByText((text) => factLevels(factText(text)));
+/** «Кисты в печени и почках» stands with the liver. With the kidneys it denies that there is nothing, but not their size. */
+const deniesThere = ({ also, text }: Finding, title: string, sentence: string): boolean =>
+  also.includes(title) &&
+  (segmentLevel(title) !== '' || wordsOf(sentence).some(isSaidAbsent) || deniesState(text, sentence));
 
-/** «По сравнению с прошлым грыжа L4-L5 уменьшилась» tells of that segment. */
-const comparesLevel = (one: Finding, title: string): boolean =>
-  one.t === COMPARISON && segmentLevel(title) !== '' && levelsIn(one.text).includes(segmentLevel(title));
-
-/** What was found that a ready sentence of a section can't stand beside. */
+/** What was found elsewhere that a ready sentence of a section can't stand beside. */
 const replacing = (
   findings: readonly Finding[],
   { t }: ReportSection,
@@ -115,12 +115,7 @@ const replacing = (
   ties: readonly string[] = [],
 ): string | undefined =>
   findings.find(
-    (one) =>
-      one.t === t ||
-      one.also.includes(t) ||
-      comparesLevel(one, t) ||
-      ties.some((tie) => isTied(one, tie, sentence)) ||
-      deniesInWords(one, sentence),
+    (one) => (tellsOfNow(one) && deniesThere(one, t, sentence)) || ties.some((tie) => isTied(one, tie, sentence)),
   )?.text;
 
 let latest: { key: string; plan: Pick<RoutingPlan, 'items' | 'unclear'> } = {
@@ -160,35 +155,40 @@ export function judgeTemplate(
   const findingOf = (at: number, text: string): Finding => ({
     t: sections[at]!.t,
     text,
-    also: reader.toldOf(text, at).map((to) => sections[to]?.t ?? ''),
+    also: reader.namedIn(text).flatMap((to) => (to === at ? [] : sections[to]!.t)),
   });
-  const findings = sections.flatMap(({ t, k }, i): Finding[] =>
-    k ? [] : sentencesOf(said[i]!).flatMap((text) => (isFound(t, text) ? findingOf(i, text) : [])),
+  const findings = sections.flatMap(({ k }, i): Finding[] =>
+    k ? [] : sentencesOf(said[i]!).flatMap((text) => (saysNormal(text) ? [] : findingOf(i, text))),
   );
   // What waits for a draft, or found no section, was said all the same.
   const waiting = asm ? { items: [], unclear: asm.unclear } : placed(sections, raw);
-  for (const { to, text } of waiting.items) if (isFound(sections[to]!.t, text)) findings.push(findingOf(to, text));
+  for (const { to, text } of waiting.items) if (!saysNormal(text)) findings.push(findingOf(to, text));
+  const described = sections.map((_, i) => sentencesOf(said[i]!)[0] ?? waiting.items.find(({ to }) => to === i)?.text);
   const unplaced = waiting.unclear.flatMap(sentencesOf).find((text) => !saysNormal(text));
 
   return sections.map((section, i) => {
-    if (section.off || asm?.secs[i] !== undefined) return [];
+    const isPreamble = PREAMBLE.includes(section.t);
+    if (section.off || (asm?.secs[i] !== undefined && !isPreamble)) return [];
     const source = sourceOf(section, template);
     const stock = source && stockOf(source.x);
     const repeated = sentencesOf(said[i]!).map((text) => ` ${norm(text)} `);
     const findingFor = (sentence: string): string | undefined =>
       section.k === 'concl'
-        ? (findings[0]?.text ?? unplaced)
-        : section.k || PREAMBLE.includes(section.t)
+        ? (described[i] ?? findings.find(tellsOfNow)?.text ?? unplaced)
+        : section.k || isPreamble
           ? undefined
-          : replacing(findings, section, sentence, source?.ties);
+          : // What the doctor says of a section takes the place of what the template says of it.
+            (described[i] ?? replacing(findings, section, sentence, source?.ties));
     return settledSentences(section, template).map(({ text, ...sentence }) => {
       const { pieces, notation } = sentence;
       const decided = section.stays?.[notation];
       // What the doctor typed, chose or measured is never dropped unasked.
-      const isOwn = (stock && !stock.has(notation)) || pieces.some((piece) => isPicked(piece) || isMeasured(piece));
+      const isOwn =
+        (stock && !stock.has(notation)) ||
+        pieces.some((piece) => isPicked(piece) || (isMeasured(piece) && !said[i]!.includes(exactText([piece]))));
       const again = repeated.length ? repeated.find((one) => one.includes(` ${norm(text)} `)) : undefined;
       // The conclusion of a built-in template may itself tell of a finding; that of an own one was another patient's.
-      const isKept = isOwn || (section.k === 'concl' && !template?.user && !saysNormal(text));
+      const isKept = isOwn || (section.k === 'concl' && !described[i] && !template?.user && !saysNormal(text));
       const because = isKept ? '' : (findingFor(text) ?? again ?? '');
       const struck = decided === undefined ? because !== '' : !decided;
       const lacksConclusion = struck && section.k === 'concl' && decided === undefined && !said[i]!.trim();
@@ -215,16 +215,3 @@ export const withoutUnfilled = (section: ReportSection, template: ReportTemplate
   ...section,
   tpl: htmlOf(settledSentences(section, template).flatMap(({ leaving }) => leaving)),
 });
-
-/**
- * A draft's text takes the place of the section's template part, but of no measurement: its sentence stays beside the
- * text, unless that has the number already.
- */
-export function besideText(section: ReportSection, text: string): Pick<ReportSection, 'off' | 'stays'> {
-  const sentences = sentencesIn(section.tpl);
-  const isKept = ({ pieces }: { pieces: Piece[] }) =>
-    pieces.some((piece) => isMeasured(piece) && !text.includes(exactText([piece])));
-  if (section.off || !sentences.some(isKept)) return { off: true };
-  const others = sentences.filter((one) => !isKept(one)).map(({ notation }) => [notation, false]);
-  return { off: false, stays: { ...section.stays, ...Object.fromEntries(others) } };
-}

@@ -39,7 +39,7 @@ function part(className: string, markup: string, label: string, spellcheck: bool
   });
 }
 
-export function drawOff(view: SectionView, off: boolean): void {
+function drawOff(view: SectionView, off: boolean): void {
   view.block.classList.toggle('off', off);
   nameSwitch(view, off);
 }

@@ -2,6 +2,7 @@
 import './history.css';
 import type { ReportLogEntry } from '../../base/records/report.ts';
 import { el } from '../../kit/dom.ts';
+import { outOfSections } from '../editor/dictatedSections.ts';
 import { extensions, type HistoryItem, onPanelChange, reportEvents } from '../editor/extensions.ts';
 import { changed } from '../editor/saving.ts';
 import { sectionView } from '../editor/sections.ts';
@@ -25,7 +26,7 @@ function removeText(entry: ReportLogEntry): void {
   if (!report?.log.includes(entry)) return;
   snapshot();
   const part = sectionView(entry.sec)?.said;
-  const removed = part && cutOut(part, entry.ins);
+  const removed = outOfSections(entry.text) || (part && cutOut(part, entry.ins));
   report.log = report.log.filter((other) => other !== entry);
   changed();
   tell(

@@ -23,12 +23,3 @@ export function conclusionHeading(said: string): { start: number; end: number } 
   const heading = [...said.matchAll(HEADING)].findLast(({ index }) => isHeading(said, index));
   return heading && { start: heading.index, end: heading.index + heading[0].length };
 }
-
-/** «Смещение 4 мм заключение гематома» as three: the description, the heading and the conclusion. */
-export function partedAtConclusion(phrase: string): string[] {
-  const heading = conclusionHeading(phrase);
-  if (!heading) return [phrase];
-  const { start, end } = heading;
-  const parts = [phrase.slice(0, start), phrase.slice(start, end), phrase.slice(end).replace(/^[\s:.,–—-]+/, '')];
-  return parts.map((part) => part.trim()).filter(Boolean);
-}

@@ -41,11 +41,6 @@ const TAKES_BACK = new RegExp(
 /** Whether a sentence only makes sense as a correction of the one before it: «Нет, слева.» */
 export const takesBack = (sentence: string): boolean => TAKES_BACK.test(dNum(sentence.trim()));
 
-const ENDS_TAKING_BACK = new RegExp(`${WORD_START}(?:${CORRECTION_WORDS})[\\s,.]*$`, 'i');
-
-/** «Грыжа L4-L5, ой»: what is meant comes with the next breath. */
-export const awaitsCorrection = (text: string): boolean => ENDS_TAKING_BACK.test(text);
-
 const ONLY_TAKES_BACK = new RegExp(`^(?:(?:ах|а|ну|так|э+|я|нет|${CORRECTION_WORDS})${WORD_END}[\\s,.!]*)+$`, 'i');
 
 /** «Ой» or «нет, простите» by itself: what is meant comes with the next breath. «Нет» alone may as well deny. */

@@ -46,21 +46,15 @@ const LEVEL = '(?:Th|[CLST])\\d\\d?';
 /** «L4 L5», «L5S1», «L4 L5 L5 S1» */
 const RUN = new RegExp(`(?<!\\b${LEVEL}[ ,-])\\b${LEVEL}(?: ?${LEVEL})+\\b(?! ?-? ?${LEVEL})`, 'g');
 
-/** Of these, two levels are the ends of a stretch: «сирингомиелия C3 C6», «протрузии дисков Th5 Th9». */
-const IN_STRETCH =
-  /стеноз|артроз|спондил[её]з|миел|кифоз|сколиоз|остеохондроз|спинн|медулл|дуральн|арахноид|диск|протрузи|хордом|эпендимом|астроцитом|абсцесс|гематом|грыж(?![а-яё]* шморл)|оссификац|фиксац|спондилодез|канал|сирин|корешк[оиа][а-яё]* $/i;
-const IN_LIST = /тел(?:ах|а|о)?(?![а-яё])|гемангиом|метаст|шморл|позвонк|перелом|узл/i;
-
 /** Neighbours that were said one after the other are a pair, three of them a stretch, and others may be a list. */
-function withMarks(run: string, at: number, text: string): string {
+function withMarks(run: string): string {
   const levels = run.match(new RegExp(LEVEL, 'g'))!;
   const pairs = levels.flatMap((upper, i) => (i % 2 ? [] : [`${upper}-${levels[i + 1]}`]));
   const areNeighbours = levels.slice(1).every((lower, i) => oneLevel(`${levels[i]}-${lower}`));
   // «Th6 Th7 Th8 Th9» is all between them, too.
   if (pairs.every(oneLevel) && !(areNeighbours && levels.length > 2)) return pairs.join(', ');
-  const before = text.slice(0, at);
-  if (areNeighbours || (levels.length === 2 && IN_STRETCH.test(before))) return `${levels[0]}-${levels.at(-1)}`;
-  return levels.length > 2 || IN_LIST.test(before) ? levels.join(', ') : run;
+  // «Остеофиты тел C4 C7» tells the ends of a stretch, three of them are a list.
+  return areNeighbours || levels.length === 2 ? `${levels[0]}-${levels.at(-1)}` : levels.join(', ');
 }
 
 /** «l4-l5» and «эль четыре эль пять» as they are written: L4-L5, Th12. */

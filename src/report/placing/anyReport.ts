@@ -13,19 +13,14 @@ function reader(): ReportReader {
   return made;
 }
 
-/** What joins two breaths; undefined when the second begins a remark of its own. */
-export function jointOf(remark: string, next: string): ' ' | ', ' | undefined {
-  const said = remark.trim();
-  const [first, second] = reader().read([said, next].map((text) => ({ text, whole: true })));
-  if (second || !first) return undefined;
-  return first.text[said.length] === ',' ? ', ' : ' ';
-}
+/** Whether what was said next goes on with the last remark. */
+export const goesOn = (remark: string, next: string): boolean => reader().goesOn(remark, next);
 
 /** So probable it has to be. */
 const PROBABLE = 0.6;
 
 /** A remark that suits one title so well names its organ. */
-const SURE = 0.25;
+const SURE = 0.4;
 
 /** «КТ живота», but neither «КТ с контрастом» nor «так, секунду» */
 export const namesOnlyStudy = memoizeByText((remark): boolean => {

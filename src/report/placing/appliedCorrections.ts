@@ -8,8 +8,8 @@ import { WORD_END, WORD_START } from '../../base/wordEdges.ts';
 import { CORRECTION_WORDS } from '../language/corrections.ts';
 import { dPlain } from '../language/forms.ts';
 import { withHyphens } from '../language/spelling.ts';
-import { type Change, deniedAnew, exchanged } from './exchange.ts';
-import { ALIKE, headOf, isSameWord, lacksDenial, type Phrase, phrasesOf, SURE, UNIT } from './phrases.ts';
+import { type Change, deniedAnew, exchanged, restarted } from './exchange.ts';
+import { ALIKE, countOf, headOf, isSameWord, lacksDenial, type Phrase, phrasesOf, SURE, UNIT } from './phrases.ts';
 
 const FILLER = `(?:ах|ну|так|э+|я|это|вс[её]-?таки)${WORD_END}[\\s,]*`;
 const TAKING_BACK = `(?:(?:${FILLER})*(?:нет|${CORRECTION_WORDS})${WORD_END}[\\s,.!:–—-]*)+(?:${FILLER})*`;
@@ -57,6 +57,11 @@ function changesOf(before: Phrase[], after: Phrase[], tail: string, least: numbe
     const sure = Math.max(0, ...found.map((one) => one?.sure ?? 0));
     if (!sure || sure < (changes.length ? SURE : least)) break;
     const alike = found.filter((one) => one?.sure === sure);
+    const later = before.slice(found.lastIndexOf(alike.at(-1)) + 1).map(headOf);
+    // «Смещён на 38 мм, гематома 67 на 22 мм, ой, 64»
+    if (headOf(after[taken]!)?.kind === 's' && later.some((head) => head && countOf(head) > 1)) break;
+    // «Очаг матового стекла 11 мм, нет, солидный очаг 11 мм» says more anew than it changes.
+    if (taken && !alike.at(-1)!.changes.length) return { changes: [], taken };
     // «Верхней губы вертлужной впадины, ой, передней» may mean either.
     if (sure < SURE && alike.length > 1) break;
     changes.push(...alike.at(-1)!.changes);
@@ -64,34 +69,66 @@ function changesOf(before: Phrase[], after: Phrase[], tail: string, least: numbe
   return { changes, taken };
 }
 
+interface Corrected {
+  text: string;
+  correction: Correction;
+}
+
+/** «Нет» by itself mostly denies. */
+const isBare = (turn: string): boolean => /^[\s.]*(?:нет\s+)+$/i.test(turn);
+/** «Нет» and «то есть» may as well deny and explain. */
+const isSure = (turn: string): boolean => !/^[\s.,]*(?:нет|то есть)[\s,.]*$/i.test(turn);
+
+function saidAnew(
+  head: string,
+  turn: string,
+  tail: string,
+  remarksOf: (text: string) => string[],
+): Corrected | undefined {
+  const phrasesIn = (text: string, from: number) => {
+    const starts: number[] = [];
+    for (const remark of remarksOf(text)) starts.push(text.indexOf(remark, starts.at(-1)));
+    return starts.map((start, i) => phrasesOf(text.slice(start, starts[i + 1]), from + start));
+  };
+  const from = Math.max(0, head.length - LOOKS_BACK);
+  const after = phrasesIn(tail.slice(0, LOOKS_BACK), 0);
+  const again = /[а-я]/i.test(turn) && restarted(phrasesIn(head.slice(from), from), after, isSure(turn));
+  if (!again) return undefined;
+  return {
+    text: head.slice(0, again.start) + tail,
+    correction: { was: head.slice(again.start), now: tail.slice(0, again.end) },
+  };
+}
+
 function corrected(
   head: string,
   turn: string,
   tail: string,
   remarksOf: (text: string) => string[],
-): { text: string; correction: Correction } | undefined {
+): Corrected | undefined {
   const remarks = remarksOf(head.slice(-LOOKS_BACK));
+  const last = remarks.at(-1) ?? '';
   const first = remarksOf(tail.slice(0, GOES_ON))[0] ?? '';
   const said = phrasesOf(first, tail.indexOf(first));
   const { named, after } = partedAtNamed(said, tail);
-  const meant = meantOf(remarks, said);
+  const meant = isBare(turn) ? last : meantOf(remarks, named ? said : said.slice(0, 1));
   const before = phrasesOf(meant, head.lastIndexOf(meant)).filter(
     (phrase) => !named || phrase.some(({ text }) => named.some((word) => word.text === text)),
   );
   if (!before.length || !after.length || !(named || /[а-я]/i.test(turn))) return undefined;
-  // «Нет свободной жидкости» denies, and «то есть» may explain.
-  const mayDeny = /^[\s.]*нет\s+$/i.test(turn) && /[nN]/.test(headOf(after[0]!)?.kind ?? '');
-  const anew = named ? undefined : deniedAnew(before, after, tail);
+  // «Отклонений нет» ends a remark, «выпот нет» can't.
+  const isApart = !isBare(turn) || /^\s*\n/.test(turn) || headOf(before.at(-1)!)?.kind === 'N';
+  const anew = named || !isApart || meant !== last ? undefined : deniedAnew(before, after, tail);
+  const mayDeny = (isBare(turn) && /[nN]/.test(headOf(after[0]!)?.kind ?? '')) || /то есть/i.test(turn);
   const { changes, taken } = anew
     ? { changes: [anew], taken: after.length }
-    : changesOf(before, after, tail, mayDeny || /то есть/i.test(turn) ? SURE : ALIKE);
+    : changesOf(before, after, tail, mayDeny || after.length > 1 ? SURE : ALIKE);
   if (!changes.length) return undefined;
   changes.sort((a, b) => a.start - b.start || a.end - b.end);
   const [start, end] = [changes[0]!.start, changes.at(-1)!.end];
-  // What else was said follows the remark, unless it belongs to the words that were changed.
-  const more = after[taken]?.[0]?.kind;
-  const isInside = before.at(-1)!.at(-1)!.start >= end;
-  if (more && ((isInside && !/[dls]/.test(more)) || meant !== remarks.at(-1) || /[xvA]/.test(more))) return undefined;
+  // What else was said can only follow the last words: «в левой пазухе, нет, в правой киста».
+  const isLast = meant === last && start >= before.at(-1)![0]!.start;
+  if (taken < after.length && !isLast) return undefined;
   const text = changes.reduceRight((now, one) => now.slice(0, one.start) + one.text + now.slice(one.end), head);
   return {
     text: text + tail.slice(after[taken - 1]!.at(-1)!.end),
@@ -118,7 +155,10 @@ export function withCorrectionsApplied(
     const head = text.slice(0, index);
     const denial = /^\s*нет(?=\s)/i.exec(words)?.[0] ?? '';
     const isDenial = denial && lacksDenial(phrasesOf(remarksOf(head.slice(-LOOKS_BACK)).at(-1) ?? ''));
-    const found = isDenial ? undefined : corrected(head, words, text.slice(index + words.length), remarksOf);
+    const tail = text.slice(index + words.length);
+    const found =
+      (isDenial && isBare(words) ? undefined : saidAnew(head, words, tail, remarksOf)) ??
+      (isDenial ? undefined : corrected(head, words, tail, remarksOf));
     TURN.lastIndex = index + (found ? 0 : isDenial ? denial.length : Math.max(words.length, 1));
     if (!found) continue;
     text = found.text;
@@ -126,7 +166,3 @@ export function withCorrectionsApplied(
   }
   return fixed.length ? { text, fixed: standing(fixed, text) } : { text: said, fixed };
 }
-
-/** Whether a breath corrects what was said before it. */
-export const namesOther = (said: string, next: string): boolean =>
-  withCorrectionsApplied(`${said}\n${next}`).fixed.length > 0;

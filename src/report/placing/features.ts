@@ -39,30 +39,14 @@ export const pairOf = (before: string, word: string): string[] =>
 const CASES = [/(?:[оеё]м|[ая]ми|ью|ей|ой)$/, /(?:[ая]х|е)$/, /(?:ов|ев|ых|их|ого|его)$/, /(?:а|я|ы|и|у|ю)$/];
 const caseOf = (word: string): number => CASES.findIndex((ending) => ending.test(word));
 
-/** How far a breath goes to both sides of a gap tells whether what it says is whole: «в левой почке», and then «киста». */
-function breathFeatures(words: readonly string[], breaths: readonly number[], at: number): string[] {
-  const start = breaths.findLast((begin) => begin < at) ?? 0;
-  const end = breaths.find((begin) => begin > at) ?? words.length;
-  const before = words.slice(start, at);
-  const behind = words.slice(at, end);
-  const [first = '', last = ''] = [before[0], before.at(-1)];
-  const length = Math.min(before.length, 6);
-  const hasNumber = before.some(isNumber) ? '#' : '';
-  return [
-    `S${first}${length}${hasNumber}`,
-    `T${first}_${last.slice(-2)}`,
-    `U${behind[0]!.slice(-2)}${Math.min(behind.length, 4)}`,
-    `V${length}${hasNumber}${last.slice(-2)}`,
-  ];
-}
-
-/** What the words around a gap tell of whether a remark begins there. The doctor drew breath before each of `breaths`. */
-export function gapFeatures(words: readonly string[], breaths: readonly number[], at: number): string[] {
+/** What the words around a gap tell of whether a remark begins there. */
+export function gapFeatures(words: readonly string[], at: number): string[] {
   const word = (i: number) => (words[i] === undefined ? '|' : isNumber(words[i]!) ? '0' : words[i]!);
   const ending = (i: number, length: number) => word(i).slice(-length);
   const [before, next, third] = [word(at - 1), word(at), word(at + 1)];
   const [last, first, second] = [ending(at - 1, 2), ending(at, 2), ending(at + 1, 2)];
-  const alone = [
+  return [
+    '',
     `a${before}`,
     `b${ending(at - 1, 3)}`,
     `c${last}`,
@@ -81,11 +65,7 @@ export function gapFeatures(words: readonly string[], breaths: readonly number[]
     `r${word(at - 2).slice(0, 5)}`,
     // «С компрессией и стенозом» goes on.
     `w${caseOf(next)}${before.length < 3 ? before : ''}`,
-    ...breathFeatures(words, breaths, at),
   ];
-  // What a breath means depends on what stands around it.
-  const breath = breaths.includes(at) ? 'P' : 'p';
-  return [...alone, breath, ...alone.filter((one) => /^[bdeijSTUV]/.test(one)).map((one) => breath + one)];
 }
 
 const DENIES = /^(?:не|нет|без|ни)$/;

@@ -3,13 +3,13 @@ import { memoizeByText } from '../../base/memoizeByText.ts';
 import { PLACES, placeOf } from './features.ts';
 import learned from './learned.json';
 
-export const { titles, begins: beginnings } = learned;
+export const { titles, begins: beginnings, unity } = learned;
 /** Behind the titles stands how much a word tells that its remark goes on about the section of the last one. */
 export const AGAIN = titles.length;
 
 const FIRST_TITLE = 'À'.charCodeAt(0);
 const ZERO = 'O'.charCodeAt(0);
-const { step, cut, stays } = learned;
+const { step } = learned;
 /** The largest that is normal, in millimetres. */
 export const sizes: Readonly<Record<string, number>> = learned.sizes;
 
@@ -46,10 +46,15 @@ const weights = (bytes: string) =>
   });
 const ofGaps = weights(learned.gaps);
 const ofHolds = weights(learned.holds);
+const ofShapes = weights(learned.shapes);
 const ofNormal = weights(learned.normal);
+const ofCommas = weights(learned.commas);
 
-const sumOf = (features: readonly string[], known: Int8Array): number =>
-  features.reduce((sum, feature) => sum + known[placeOf(feature)]! * step, 0);
+function sumOf(places: readonly number[], known: Int8Array): number {
+  let sum = 0;
+  for (const place of places) sum += known[place]!;
+  return sum * step;
+}
 
 /** Adds what a part of a word tells of each title. */
 export function addWhatTells(feature: string, scores: Float64Array): void {
@@ -59,21 +64,26 @@ export function addWhatTells(feature: string, scores: Float64Array): void {
     scores[learned.words.charCodeAt(i) - FIRST_TITLE]! += (learned.words.charCodeAt(i + 1) - ZERO) * step;
 }
 
-/** How much the features of a gap tell that a remark begins there. */
-export const gapScore = (features: readonly string[]): number => cut + sumOf(features, ofGaps());
+/** How much the traits at some places tell that a remark begins at a gap. */
+export const gapScore = (places: readonly number[]): number => sumOf(places, ofGaps());
 
-/** How much they tell that a remark that begins there goes on about the section of the last one. */
-export const holdScore = (features: readonly string[]): number => stays + sumOf(features, ofHolds());
+/** How much they tell that it goes on about the section of the last one. */
+export const holdScore = (places: readonly number[]): number => sumOf(places, ofHolds());
+
+/** How much they tell that words are a whole remark. */
+export const shapeScore = (places: readonly number[]): number => sumOf(places, ofShapes());
+
+/** Above 0 where a comma stands. */
+export const commaScore = (places: readonly number[]): number => sumOf(places, ofCommas());
 
 /** Above 0 for what is normal. */
-export const normality = (features: readonly string[]): number => sumOf(features, ofNormal());
+export const normality = (features: readonly string[]): number => sumOf(features.map(placeOf), ofNormal());
 
 const wordSet = (words: string) => lazily(() => new Set(words.split(' ')));
 const nouns = wordSet(learned.nouns);
 const findings = wordSet(learned.findings);
 const structures = wordSet(learned.structures);
 const absent = wordSet(learned.absent);
-const absentStems = lazily(() => new Set([...absent()].map((word) => word.slice(0, 4))));
 
 /** «Киста» and «печень», of which remarks speak, but neither «почки» nor «мениска», which may belong to another noun. */
 export const isNoun = (word: string): boolean => nouns().has(word);
@@ -82,7 +92,6 @@ export const isNoun = (word: string): boolean => nouns().has(word);
 export const isSaidAbsent = (word: string): boolean => absent().has(word);
 /** In the nominative: «киста», but neither «кист» nor «асцита». */
 export const isNamed = (word: string): boolean => isNoun(word) && !isSaidAbsent(word);
-export const isOftenAbsent = (word: string): boolean => absentStems().has(word.slice(0, 4));
 
 /** «Печень», «почки»: something is said of it. */
 export const isStructure = (word: string): boolean => structures().has(word) && !isFinding(word);

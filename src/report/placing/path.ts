@@ -1,10 +1,13 @@
 /**
- * The most probable reading of what was said: where each remark begins, and what it speaks of. Every word votes for sections,
- * every gap for or against a new remark, and within a remark the section stays the same.
+ * Reads what was said in two steps. First it is cut into remarks: the words around a gap tell whether one begins there, and the
+ * words between two gaps whether they are a whole one that speaks of one thing. Then each remark finds its subject.
  */
+import { memoizeByText } from '../../base/memoizeByText.ts';
 import type { Steps } from '../../base/yielding.ts';
-import { gapFeatures, groupsOf, pairOf } from './features.ts';
-import { AGAIN, addWhatTells, beginnings, gapScore, holdScore } from './learned.ts';
+import { gapFeatures, groupsOf, pairOf, placeOf } from './features.ts';
+import { AGAIN, addWhatTells, beginnings, gapScore, holdScore, shapeScore, unity } from './learned.ts';
+import { LONGEST, shapeOf } from './shape.ts';
+import { shapedWord } from './wordKinds.ts';
 
 export interface SaidWord {
   word: string;
@@ -12,138 +15,155 @@ export interface SaidWord {
   paused: boolean;
   /** A remark begins here, or doesn't, whatever the words tell. */
   begins?: boolean;
-  /** So much more than the words it tells that a remark begins. */
-  bonus?: number;
 }
 
 export interface Subject {
   /** The title that it was learned under. */
   title: number;
+  /** The report has no section for it. */
+  isLacking?: boolean;
   /** Parts of words that tell of it, where no title does. */
   own?: ReadonlySet<string>;
-  /** So much it holds the remarks after the last one, where the doctor turned to it. */
-  bonus?: number;
 }
 
-export interface Step {
-  subject: number;
-  begins: boolean;
-  /** How much the words around it tell that a remark begins here. */
-  cut: number;
-  /** How well all that was said up to here suits its reading. */
-  score: number;
+/** A remark: the words from one to before another. */
+export interface Part {
+  from: number;
+  to: number;
 }
 
-/** What features tell of each subject, and of going on about the last one. */
-function toldBy(features: readonly string[], subjects: readonly Subject[]): { of: number[]; again: number } {
+/** What traits tell of each subject, and of going on about the last one. */
+interface Told {
+  of: Float64Array;
+  again: number;
+}
+
+function toldBy(traits: readonly string[], subjects: readonly Subject[]): Told {
   const scores = new Float64Array(AGAIN + 1);
-  const ofOwn = subjects.map(() => 0);
-  for (const feature of features) {
-    const before = subjects.some(({ own }) => own?.has(feature)) && scores.slice();
-    addWhatTells(feature, scores);
+  const of = new Float64Array(subjects.length);
+  for (const trait of traits) {
+    const before = subjects.some(({ own }) => own?.has(trait)) && scores.slice();
+    addWhatTells(trait, scores);
     if (!before) continue;
     const gains = scores.map((score, title) => score - before[title]!);
     // What tells most of any other section tells as much of this one.
     const most = Math.max(...gains.subarray(0, AGAIN));
-    for (const [s, { own, title }] of subjects.entries()) if (own?.has(feature)) ofOwn[s]! += most - gains[title]!;
+    for (const [s, { own, title }] of subjects.entries()) if (own?.has(trait)) of[s]! += most - gains[title]!;
   }
-  return { of: subjects.map(({ title }, s) => scores[title]! + ofOwn[s]!), again: scores[AGAIN]! };
+  for (const [s, { title }] of subjects.entries()) of[s]! += scores[title]!;
+  return { of, again: scores[AGAIN]! };
 }
 
-/** A reading up to some word. */
-interface Reading extends Step {
-  before?: Reading;
-}
-
-const better = (one?: Reading, other?: Reading): Reading | undefined =>
-  !other || (one && one.score >= other.score) ? one : other;
-
-/** `last` is the subject that was spoken of before. */
-function* readPath(said: readonly SaidWord[], subjects: readonly Subject[], last = -1): Steps<Step[]> {
-  const words = said.map(({ word }) => word);
-  const breaths = said.flatMap(({ paused }, i) => (paused ? [i] : []));
-  const start = { score: 0, subject: last, begins: false, cut: 0 };
-  /** The best ones whose last remark turned to a subject, and those where it goes on about the one before. */
-  let turned: (Reading | undefined)[] = subjects.map((_, s) => (s === last ? start : undefined));
-  let stayed: (Reading | undefined)[] = [];
-  for (const [i, { word, ...known }] of said.entries()) {
-    yield;
-    const alone = toldBy(groupsOf(word), subjects);
-    const joined = toldBy(i ? pairOf(words[i - 1]!, word) : [], subjects);
-    const isStart = i === 0 && last < 0;
-    const gap = i || last >= 0 ? gapFeatures(words, breaths, i) : [];
-    const cut = i ? gapScore(gap) : 0;
-    const hold = holdScore(gap);
-    const soFar = subjects.map((_, s) => better(turned[s], stayed[s]));
-    const first = soFar.reduce(better, undefined);
-    const second = soFar.reduce((best, one) => (one === first ? best : better(best, one)), undefined);
-    const after = (before: Reading | undefined, subject: number, begins: boolean, gain: number) =>
-      before && { subject, begins, cut, before, score: before.score + gain };
-    const next = subjects.map(({ title, bonus = 0 }, s) => {
-      const begun = alone.of[s]! + beginnings[title]! + cut + (known.bonus ?? 0);
-      const other = isStart ? start : soFar[s] === first ? second : first;
-      const [turns, stays, goesOn, goesOnAgain] = [
-        after(other, s, true, begun),
-        after(soFar[s], s, true, begun + hold + alone.again + bonus),
-        after(turned[s], s, false, alone.of[s]! + joined.of[s]!),
-        after(stayed[s], s, false, alone.of[s]! + joined.of[s]! + alone.again),
-      ];
-      const mayBegin = known.begins !== false;
-      const mayGoOn = !known.begins && i > 0;
-      return {
-        turned: better(mayBegin ? turns : undefined, mayGoOn ? goesOn : undefined),
-        stayed: better(mayBegin ? stays : undefined, mayGoOn ? goesOnAgain : undefined),
-      };
-    });
-    turned = next.map((one) => one.turned);
-    stayed = next.map((one) => one.stayed);
-  }
-  const steps: Step[] = [];
-  let reading = [...turned, ...stayed].reduce(better, undefined);
-  for (let n = said.length; reading && n > 0; n--) {
-    steps.unshift(reading);
-    reading = reading.before;
-  }
-  return steps;
-}
+export const sumOfLogs = (scores: ArrayLike<number>): number => {
+  let most = -Infinity;
+  for (let i = 0; i < scores.length; i++) most = Math.max(most, scores[i]!);
+  let sum = 0;
+  for (let i = 0; i < scores.length; i++) sum += Math.exp(scores[i]! - most);
+  return most + Math.log(sum);
+};
 
 /**
- * The same, but no remark of which `isPart` says that it can't stand by itself: that belongs to the one before it or behind it,
- * whichever suits better.
+ * How often a doctor pauses between two remarks and within one. Whoever pauses like this tells by it where remarks end; of a
+ * recogniser that cuts anywhere the pauses tell nothing.
  */
-export function* readWhole(
+const PAUSES = { between: 0.95, within: 0.04 };
+
+/** The best reading, with how well it suits. `told`: what the gap before each word adds where a remark begins there, or doesn't. */
+function bestParts(
+  rows: readonly Float64Array[],
   said: readonly SaidWord[],
-  subjects: readonly Subject[],
-  last: number,
-  isPart: (start: number, end: number) => boolean,
-): Steps<Step[]> {
-  let words = said;
-  let path = yield* readPath(words, subjects, last);
-  for (let start = 0; start < said.length; ) {
-    const next = path.findIndex(({ begins }, i) => i > start && begins);
-    const end = next < 0 ? said.length : next;
-    if (isPart(start, end)) {
-      // «У хвоста» · «и в левом канале жидкость»
-      const joints = (said[end]?.word === 'и' ? [end] : [start, end]).filter((at) => at > 0 && at < said.length);
-      let best: { words: readonly SaidWord[]; path: Step[] } | undefined;
-      for (const joint of joints) {
-        const joined = words.map((word, i) => (i === joint ? { ...word, begins: false } : word));
-        const other = yield* readPath(joined, subjects, last);
-        if (!best || other.at(-1)!.score > best.path.at(-1)!.score) best = { words: joined, path: other };
-      }
-      ({ words, path } = best ?? { words, path });
+  told: readonly { begins: number; goesOn: number }[],
+): { score: number; parts: Part[] } {
+  /** For each word the best reading up to it, by its last remark. */
+  const best: { score: number; from: number }[] = [{ score: 0, from: 0 }];
+  for (let to = 1; to <= said.length; to++) {
+    let reading = { score: -Infinity, from: to - 1 };
+    let within = 0;
+    for (let from = to - 1; from >= 0 && to - from <= LONGEST; from--) {
+      const score = best[from]!.score + rows[from]![to - from - 1]! + told[from]!.begins + within;
+      if (score > reading.score && said[from]!.begins !== false) reading = { score, from };
+      if (said[from]!.begins) break;
+      within += told[from]!.goesOn;
     }
-    start = end;
+    best.push(reading);
   }
-  return path;
+  const parts: Part[] = [];
+  for (let to = said.length; to > 0; to = best[to]!.from) parts.unshift({ from: best[to]!.from, to });
+  return { score: best.at(-1)!.score, parts };
 }
 
-/** How well one remark suits each subject. */
-export function scoresOf(words: readonly string[], subjects: readonly Subject[], last: number): number[] {
-  const told = toldBy(
-    words.flatMap((word, i) => [...groupsOf(word), ...(i ? pairOf(words[i - 1]!, word) : [])]),
-    subjects,
-  );
-  const again = last < 0 ? 0 : holdScore(gapFeatures(words, [0], 0)) + told.again;
-  return subjects.map(({ title, bonus = 0 }, s) => told.of[s]! + beginnings[title]! + (s === last ? again + bonus : 0));
+const traitsOf = (words: readonly string[]): string[] => [
+  ...new Set(words.flatMap((word, i) => [...groupsOf(word), ...(i ? pairOf(words[i - 1]!, word) : [])])),
+];
+
+/** The remark before: its words, its subject, and how much more than the words tell it holds the next one. */
+export interface Before {
+  words: readonly string[];
+  subject: number;
+  bonus: number;
+}
+
+/** Reads for the subjects of one report. What it has read once it knows, so that a dictation that grows is read quickly. */
+export function pathReader(subjects: readonly Subject[]) {
+  const own = subjects.filter(({ isLacking }) => !isLacking);
+  const toldByWord = memoizeByText((word) => toldBy(groupsOf(word), own).of);
+  const toldByPair = memoizeByText((pair) => toldBy(pairOf(...(pair.split(' ') as [string, string])), own).of);
+  const toldByRemark = memoizeByText((words) => toldBy(traitsOf(words.split(' ')), subjects));
+
+  /** How well the words from one on suit being one remark, by its length. */
+  function rowFrom(words: readonly string[], from: number): Float64Array {
+    const shaped = words.map(shapedWord);
+    const cut = from ? gapScore(gapFeatures(words, from).map(placeOf)) : 0;
+    const row = new Float64Array(Math.min(LONGEST, words.length - from));
+    const told = Float64Array.from(own, ({ title }) => beginnings[title]!);
+    for (let n = 0; n < row.length; n++) {
+      const alone = toldByWord(words[from + n]!);
+      const joined = n ? toldByPair(`${words[from + n - 1]} ${words[from + n]}`) : undefined;
+      for (let s = 0; s < told.length; s++) told[s]! += alone[s]! + (joined?.[s] ?? 0);
+      const isOfOne = Math.max(...told) - sumOfLogs(told);
+      row[n] = cut + shapeScore(shapeOf(shaped, from, from + n + 1)) + unity * isOfOne;
+    }
+    return row;
+  }
+  /** The words around a gap tell of it, two on each side. */
+  const AROUND = 2;
+  const rowOf = memoizeByText((key) => {
+    const [from = '', ...words] = key.split(' ');
+    return rowFrom(words, Number(from));
+  });
+
+  /** Where each remark begins and ends. `isByPauses`: the doctor is known to pause between two. */
+  function* cut(said: readonly SaidWord[], isByPauses = false): Steps<Part[]> {
+    const words = said.map(({ word }) => word);
+    const rows: Float64Array[] = [];
+    for (const from of words.keys()) {
+      yield;
+      const start = Math.max(0, from - AROUND);
+      rows.push(rowOf([from - start, ...words.slice(start, from + LONGEST + AROUND)].join(' ')));
+    }
+    const toldIf = (between: number, within: number) =>
+      said.map(({ paused }, i) =>
+        i
+          ? { begins: Math.log(paused ? between : 1 - between), goesOn: Math.log(paused ? within : 1 - within) }
+          : { begins: 0, goesOn: 0 },
+      );
+    const often = (said.filter(({ paused }, i) => paused && i > 0).length + 1) / (said.length + 1);
+    const [byPauses, byWords] = [
+      bestParts(rows, said, toldIf(PAUSES.between, PAUSES.within)),
+      bestParts(rows, said, toldIf(often, often)),
+    ];
+    return (isByPauses || byPauses.score >= byWords.score ? byPauses : byWords).parts;
+  }
+
+  /** How probable each subject is for a remark, as a logarithm. */
+  function shares(words: readonly string[], before?: Before): number[] {
+    const { of, again } = toldByRemark(words.join(' '));
+    const scores = Array.from(of, (score, s) => score + beginnings[subjects[s]!.title]!);
+    if (before && before.subject >= 0)
+      scores[before.subject]! +=
+        again + holdScore(gapFeatures([...before.words, ...words], before.words.length).map(placeOf)) + before.bonus;
+    const all = sumOfLogs(scores);
+    return scores.map((score) => score - all);
+  }
+  return { cut, shares };
 }

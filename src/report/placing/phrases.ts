@@ -12,8 +12,9 @@ const NUMBER = `(?:\\d+(?:[.,]\\d+)?|${NUMBER_WORD}${WORD_END})`;
 const VERTEBRA = `(?:th|[clst]|${VERTEBRA_LETTER})\\s*${NUMBER}`;
 const LEVEL = `${WORD_START}${VERTEBRA}(?:\\s*[-–—]?\\s*${VERTEBRA}|[-–—]\\d\\d?)?`;
 const SIZE = `${WORD_START}${NUMBER}(?:\\s*(?:на|[xх×*])?\\s*${NUMBER})*`;
-const WORD = new RegExp(`(?<l>${LEVEL})|(?<s>${SIZE})|[a-zа-яё]+(?:-[a-zа-яё]+|\\d+)*`, 'gi');
-export const UNIT = '(?:[мс]м|мл|hu|(?:санти|милли)метр[а-я]*|миллилитр[а-я]*|градус[а-я]*|процент[а-я]*|единиц[а-я]*)';
+const WORD = new RegExp(`(?<l>${LEVEL})|(?<s>${SIZE})|[a-zа-яё]+(?:-[a-zа-яё]+|\\d+)*|%`, 'gi');
+export const UNIT =
+  '(?:%|[мс]м|мл|hu|(?:санти|милли)метр[а-я]*|миллилитр[а-я]*|градус[а-я]*|процент[а-я]*|единиц[а-я]*)';
 const IS_UNIT = new RegExp(`^${UNIT}$`);
 const SIDE = /^[св](?:прав[ао]|лев[ао])$/;
 const DIRECTION = /^(?:с(?:зади|переди|верху|низу)|в(?:верх|низ)|к[а-я]*(?:ди|жи|ри|рху|низу))$/;
@@ -85,7 +86,7 @@ const CASES = [/(?:[аяыи]|[ое]в|ей)$/, /(?:[еиу]|[ая]х)$/, /(?:[�
 const SOFT: Record<string, string> = { о: 'е', ы: 'и', я: 'а', ю: 'у' };
 const endOf = (word: string): string => word.slice(-2).replace(/[оыяю]/g, (letter) => SOFT[letter]!);
 
-const countOf = ({ text }: Word): number => numbersOf(dNum(text)).length;
+export const countOf = ({ text }: Word): number => numbersOf(dNum(text)).length;
 /** «На шести часах» is no «шесть миллиметров». */
 const isObliqueNumber = ({ text }: Word): boolean => /(?:[тм]и|ух|[её]х|ка|ста)$/.test(text);
 const ORDINAL = new RegExp(`^(?:${ORDINAL_STEMS.join('|')})[а-я]{2,4}$`);
@@ -93,7 +94,7 @@ const isOrdinal = (word: string): boolean => ORDINAL.test(word);
 const isSide = (word: string): boolean => SIDE.test(word) || isSideOfPair(word);
 
 function areOfOneForm(kind: string, one: string, other: string): boolean {
-  if (kind === 'N') return isFinding(one) === isFinding(other);
+  if (kind === 'N') return isFinding(one) && isFinding(other);
   if (kind === 'n')
     return one.at(-1) === other.at(-1) || CASES.some((ending) => ending.test(one) && ending.test(other));
   if (kind === 'v') return /[аоыия]?$/.exec(one)![0] === /[аоыия]?$/.exec(other)![0];
@@ -134,6 +135,6 @@ function letterOf(phrase: Phrase): string {
 
 /** «Жидкости слева» lacks a «нет»; in «киста почки» another noun stands before the genitive. */
 export const lacksDenial = (said: Phrase[]): boolean =>
-  /^A$|(?:^[^NAvsl]*[an]|[^Nnopa]a|[^Nnopas]n)[^Avs]*$|(?:^|[^N])o[^Av]*$/.test(
+  /(?:^[^NAvsl]*[an]|[^Nnopa]a|[^Nnopas]n)[^Avs]*$|(?:^|[^N])o[^Av]*$/.test(
     said.map(letterOf).join('').replaceAll(',', ''),
   );

@@ -1,21 +1,21 @@
 // no-i18n-file: section titles
 /** Reads a dictation for a report: which remarks it has, and in which of the report's sections each belongs. */
-
 import { memoizeByText } from '../../base/memoizeByText.ts';
-import { low } from '../../base/wordEdges.ts';
 import { inOneGo, type Steps } from '../../base/yielding.ts';
-import { sectionAgrees } from '../drafting/sections.ts';
-import { sentencesOf } from '../language/forms.ts';
-import { areOpposed } from '../language/opposites.ts';
+import { factLevels, factText, oneLevel } from '../language/factText.ts';
+import { distinct } from '../language/forms.ts';
 import { segmentLevel } from '../language/segments.ts';
-import { titles } from './learned.ts';
+import { withCommas } from './commas.ts';
+import { type Token, tokensOf } from './features.ts';
+import { isFinding } from './learned.ts';
 import { saysNormal } from './normal.ts';
-import { readWhole, type Subject, scoresOf } from './path.ts';
+import { type Before, pathReader, type SaidWord, sumOfLogs } from './path.ts';
 import {
   ALL,
-  ELSEWHERE,
+  DISCS,
+  isNamedIn,
   type KnownSection,
-  OF_ITS_LEVEL,
+  namesAllLevels,
   OF_LEVEL,
   OTHERS,
   type ReportSubject,
@@ -23,12 +23,7 @@ import {
   UNTOLD,
   WHOLE_STUDY,
 } from './reportSubjects.ts';
-import { byLevels, ofEachLevel } from './sameFinding.ts';
-import { onlyNames, refersToLast, withFindingOf, withSameStatement, withSubjectOf } from './sharedStatement.ts';
-import { type Breath, pairsIn, saysFinding, statementsIn, tokensIn, wordsSaid } from './statements.ts';
-import { onlySaysWhere } from './whereabouts.ts';
-import { isAdjective, isPredicate, OF_PLACE } from './wordForms.ts';
-import { wordsOf } from './words.ts';
+import { isAdjective, isPredicate } from './wordForms.ts';
 
 export interface PlacedRemark {
   text: string;
@@ -39,250 +34,260 @@ export interface PlacedRemark {
 }
 
 /** What was spoken of before. */
-export interface Context {
+interface Context {
   to: number;
   segment?: string;
   /** The doctor turned to it, and it holds what follows as far as that suits it. */
   chosen?: boolean;
 }
 
-const NOTHING: Context = { to: -1 };
-
 export interface ReportReader {
-  read(breaths: readonly Breath[], before?: Context): PlacedRemark[];
+  read(said: string, before?: Context): PlacedRemark[];
   /** The same, for a long dictation. */
-  reading(breaths: readonly Breath[], before?: Context): Steps<PlacedRemark[]>;
+  reading(said: string, before?: Context): Steps<PlacedRemark[]>;
+  /** The remarks of a text, each a piece of it as it stands. */
+  cut(said: string): string[];
+  /** Whether what was said a breath later goes on with the remark. */
+  goesOn(remark: string, next: string): boolean;
   /** How probable each section is for a remark, the best first. */
   suits(remark: string, before?: Context): { to: number; share: number }[];
-  /** Where a remark stands. */
-  sectionsOf(remark: PlacedRemark): readonly number[];
-  /** The sections of which a sentence tells that stands in one. */
-  toldOf(sentence: string, at: number): readonly number[];
-  /** The section that takes what no other one describes; -1 for none. */
-  others: number;
+  /** The sections that a sentence names, or of whose vertebrae it speaks. */
+  namedIn(sentence: string): readonly number[];
   /** For each section the pair of vertebrae that it describes. */
   segments: readonly string[];
 }
 
 const HOLDS = 3;
-/** A remark of which no section is so probable is left to the doctor; the second where the report may lack its organ. */
-const [PROBABLE, CLEARLY] = [0.4, 0.6];
-/** So probable it has to be that a remark belongs into no section. */
-const FOREIGN = 0.5;
+/** A finding of which no section is so probable is left to the doctor. */
+const PROBABLE = 0.35;
+/** Among the sections, where it may as well speak of the whole study. */
+const CLEARLY = 0.5;
 
-const sideOf = (word: string): string | undefined => /^с?(прав(?!ил)|лев)/.exec(word)?.[1];
+/** «Его», «на этом уровне» and «тоже» near the beginning of a remark speak of the one before. */
+const BACK = /^(?:он[аои]?|его|е[ейю]|их|ими?|ему|н(?:ем|ей|его|ее|их|ему|ими?)|эт(?:от|ой|ом|ого|их|им|ими)|тоже)$/;
+export const refersBack = (remark: string): boolean =>
+  plainWords(remark)
+    .slice(0, 3)
+    .some((word) => BACK.test(word));
+const isOther = (word: string): boolean => /^(?:остальн|проч|(?:выше|ниже)лежащ)/.test(word);
 
-/** «Медиальный» and «латеральный», «правый» and «слева» */
-const areCounterparts = (word: string, other: string): boolean =>
-  areOpposed(word, other) || ['прав лев', 'лев прав'].includes(`${sideOf(word)} ${sideOf(other)}`);
-
-/** The one word in which the titles of counterparts differ: «Правый сустав» and «Левый сустав». */
-function sidesApart(title: string, lastTitle: string): { next: string; last: string } | undefined {
-  const [words, lastWords] = [wordsOf(title), wordsOf(lastTitle)];
-  const [at, ...others] = words.flatMap((word, i) => (word === lastWords[i] ? [] : [i]));
-  if (at === undefined || others.length > 0 || words.length < 2 || words.length !== lastWords.length) return undefined;
-  const [next, last] = [words[at]!, lastWords[at]!];
-  return areCounterparts(next, last) ? { next, last } : undefined;
+interface Last extends Before {
+  to: number;
+  /** Only the section was named, and what is there comes next. */
+  isName?: boolean;
 }
 
-/** «Мениски целы», «в обоих менисках», «оба мениска»: the noun without its ending. */
-const OF_BOTH = /^(?:в )?(?:об(?:а|е|оих|еих) )?([а-я]{3,}?)(?:[ыи]|[ая]х|(?<=^оба .*)а)(?= |$)/;
+/** The segments of the spine that a text names. */
+const pairsIn = (text: string): string[] => distinct(factLevels(factText(text)).filter(oneLevel));
 
-/** «Неровные» names nothing, so it is said of what the doctor turned to. */
-const saysOnlyHow = (text: string): boolean => wordsOf(text).every((word) => isAdjective(word) || isPredicate(word));
+const plainWords = (text: string): string[] => tokensOf(text).map(({ word }) => word);
 
-/** «Передняя связка разорвана» · «задняя цела» */
-const isOther = (text: string, next: string): boolean =>
-  saysNormal(next) && !saysNormal(text) && wordsOf(next).some(isPredicate);
+interface HeardWord extends SaidWord, Token {}
+
+/** A line is what was said in one breath, and a full stop ends a remark. */
+function wordsSaid(said: string): HeardWord[] {
+  const tokens = tokensOf(said);
+  return tokens.map((token, i) => {
+    const between = said.slice(tokens[i - 1]?.end ?? 0, token.start);
+    const isStopped = /[.!?;](?=\s)/.test(between);
+    return { ...token, paused: between.includes('\n') || isStopped, ...(isStopped && { begins: true }) };
+  });
+}
+
+/** «И киста Бейкера» */
+const LINK = /^(?:и|а|но) (?=[а-яё]{2}|[a-z])/i;
+
+/** As the doctor said it, without what stands between remarks. */
+const textOf = (said: string): string =>
+  said
+    .replace(/[\s,]*\n\s*/g, ' ')
+    .replace(/^(?:[\s,.;:]|[–—-]\s)+|[\s,;:–—-]+$/g, '')
+    .replace(LINK, '');
+
+/** The section whose name a remark begins with. */
+interface Heading {
+  to: number;
+  /** So many words only say where: «надпочечники · узел 12 мм», but «надпочечники утолщены». */
+  length: number;
+}
+
+const isAfterComma = (said: string, last: Token, next: Token): boolean =>
+  /^\s*,[^\n]*$/.test(said.slice(last.end, next.start));
+
+/** What was said, in one line and with commas. */
+export const inOneLine = (said: string): string => textOf(withCommas(said));
+
+/** So many words a title has at most. */
+const LONGEST_TITLE = 8;
 
 export function reportReader(sections: readonly KnownSection[]): ReportReader {
   const others = [OTHERS, ALL].map((name) => sections.findIndex(({ t }) => t === name)).find((at) => at >= 0) ?? -1;
   const segments = sections.map(({ t }) => segmentLevel(t));
   const subjects = subjectsOf(sections, others);
-
-  const subjectOf = ({ to }: Context): number =>
-    subjects.findIndex((subject) => subject.to === (segments[to] ? OF_LEVEL : to));
-  // Where the report has no place for the rest, what was said may as well be of an organ that it lacks.
-  const bonus = others < 0 ? HOLDS - 1 : HOLDS;
-  const subjectsAfter = (before?: Context): ReportSubject[] => {
-    const chosen = before?.chosen ? subjectOf(before) : -1;
-    return subjects.map((subject, s) => (s === chosen ? { ...subject, bonus } : subject));
-  };
+  const path = pathReader(subjects);
+  const names = new Map(
+    sections.flatMap(({ t, aliases = [] }, to) =>
+      segments[to]
+        ? []
+        : [...aliases, t].map((name) => [plainWords(name).join(' '), { to, isTitle: name === t }] as const),
+    ),
+  );
 
   /**
-   * After «Медиальный мениск» only a word such as «латеральный» turns to its counterpart, whatever is torn there more often.
-   * Counterparts are described alike.
+   * The doctor turns to a section by saying its name in a breath of its own. «Медиальный мениск · цел» is one sentence all the
+   * same, but not «мозжечок · в правой гемисфере очаг».
    */
-  function turnsTo(at: number, last: number, text: string): boolean {
-    const [next, before] = [sections[at]!, sections[last]];
-    const sides = before && (next.x ?? '') === (before.x ?? '') && sidesApart(next.t, before.t);
-    return (
-      !sides || wordsOf(text).some((word) => areCounterparts(word, sides.last) && !areCounterparts(word, sides.next))
+  function heardWords(said: string): HeardWord[] {
+    const words = wordsSaid(said);
+    const starts = words.flatMap(({ paused }, i) => (paused || !i ? [i] : []));
+    const begin = starts.flatMap((from, n) => {
+      const next = starts[n + 1] ?? words.length;
+      const breath = words.slice(from, next).map(({ word }) => word);
+      const isTitle = names.get(breath.join(' '))?.isTitle || (breath[0] === 'сегмент' && breath.length === 2);
+      return isTitle ? [from, ...(isPredicate(words[next]?.word ?? '') ? [] : [next])] : [];
+    });
+    // «Грыжа 8 мм · слева · конус не изменён»
+    const isOfLast = (n: number) => {
+      const [from, next] = [starts[n]!, starts[n + 1] ?? words.length];
+      const isSide = next === from + 1 && /^с(?:права|лева)$/.test(words[from]!.word);
+      return isSide && n > 0 && !saysNormal(said.slice(words[starts[n - 1]!]!.start, words[from - 1]!.end));
+    };
+    const goOn = starts.filter((_, n) => isOfLast(n));
+    return words.map((word, i) =>
+      begin.includes(i) ? { ...word, begins: true } : goOn.includes(i) ? { ...word, begins: false } : word,
     );
   }
 
-  /** Where a subject lies for this remark; undefined when it can't speak of that. */
-  function sectionOf({ to }: ReportSubject, text: string, { segment, to: last }: Context): number | undefined {
-    if (to < 0 && to !== OF_LEVEL) return to;
-    if (to >= 0) {
-      const meant = turnsTo(to, last, text) ? to : last;
-      return sectionAgrees(sections[meant]!.t, text) ? meant : undefined;
+  function headingOf(words: readonly HeardWord[], text: string): Heading | undefined {
+    const segment = words[0]?.word === 'сегмент' ? segments.indexOf(pairsIn(text)[0] ?? '-') : -1;
+    if (segment >= 0) return { to: segment, length: 2 };
+    const plain = words.map(({ word }) => word);
+    for (let length = Math.min(LONGEST_TITLE, plain.length); length > 0; length--) {
+      const named = names.get(plain.slice(0, length).join(' '));
+      if (!named) continue;
+      const next = plain.slice(length).find((word) => !isAdjective(word));
+      // Under another name the text keeps it: «холедох 9 мм», and «выпот» by itself says what is there.
+      const behind = text.slice(words[length - 1]!.end - words[0]!.start);
+      const saysWhere =
+        length === plain.length
+          ? named.isTitle || !isFinding(plain[0]!)
+          : named.isTitle && (behind.startsWith(':') || isFinding(next ?? ''));
+      return { to: named.to, length: saysWhere ? length : 0 };
     }
+    return undefined;
+  }
+
+  const subjectOf = ({ to }: Context): number =>
+    subjects.findIndex((subject) => subject.to === (segments[to] ? OF_LEVEL : to));
+
+  const beforeIn = (before?: Context): Last | undefined =>
+    before && { to: before.to, words: [], subject: subjectOf(before), bonus: before.chosen ? HOLDS : 0 };
+
+  const discs = sections.findIndex(({ t }) => t === DISCS);
+
+  /** A finding on several levels stands under the first one. That there is none is told of the discs. */
+  function sectionOf({ to }: ReportSubject, text: string, segment = ''): number {
+    if (to !== OF_LEVEL) return to;
     const named = pairsIn(text);
-    const at = named.length > 1 ? -1 : segments.indexOf(named[0] ?? (segment || '-'));
-    return at >= 0 && sectionAgrees(sections[at]!.t, text) ? at : undefined;
+    if (named.length > 1 && discs >= 0 && saysNormal(text)) return discs;
+    return (
+      (named.length ? named : [segment]).map((pair) => segments.indexOf(pair || '-')).find((at) => at >= 0) ?? UNTOLD
+    );
   }
 
   function suits(remark: string, before?: Context) {
-    const words = tokensIn(remark).map(({ word }) => word);
-    const scores = scoresOf(words, subjectsAfter(before), before ? subjectOf(before) : -1);
-    const most = Math.max(...scores);
+    const words = plainWords(remark);
+    const last = beforeIn(before);
     const shares = new Map<number, number>();
-    subjects.forEach((subject, s) => {
-      const to = sectionOf(subject, remark, before ?? NOTHING);
-      if (to !== undefined) shares.set(to, (shares.get(to) ?? 0) + Math.exp(scores[s]! - most));
+    path.shares(words, last).forEach((share, s) => {
+      const to = sectionOf(subjects[s]!, remark, before?.segment);
+      shares.set(to, (shares.get(to) ?? 0) + Math.exp(share));
     });
-    const all = [...shares.values()].reduce((sum, share) => sum + share, 0);
-    return [...shares].map(([to, share]) => ({ to, share: share / all })).sort((a, b) => b.share - a.share);
+    return [...shares].map(([to, share]) => ({ to, share })).sort((a, b) => b.share - a.share);
   }
 
-  /** «Протрузия L4-L5», but not «диск L4-L5 темнее» */
-  const isOfLevel = (text: string): boolean => segments[suits(text)[0]?.to ?? -1] === pairsIn(text)[0];
-
-  /** «Прорастает в левый кавернозный синус» names «Кавернозные синусы». */
-  const names = (text: string, at: number): boolean =>
-    wordsOf(sections[at]!.t).some((name) => wordsOf(text).some((word) => word.slice(0, 5) === name.slice(0, 5)));
-
-  /** «Медиальный мениск дегенерация, латеральный разрыв»: each clause that names a section of its own. */
-  function ofEachClause(text: string): string[] {
-    const clauses = text.split(/, (?!\d)/);
-    const named = clauses.map((clause) => suits(clause)[0]?.to ?? -1);
-    const areNamed = named.every((to, i) => to >= 0 && !segments[to] && names(clauses[i]!, to));
-    return areNamed && new Set(named).size === clauses.length ? clauses : [text];
+  /** The subject of a remark, and its section. */
+  function placed(words: readonly string[], text: string, last: Last | undefined, segment: string) {
+    const shares = path.shares(words, last);
+    if (last && last.to >= 0 && (refersBack(text) || (segments[last.to] && words.slice(0, 2).some(isOther))))
+      return { subject: last.subject, to: last.to };
+    const bestOf = (some: readonly number[]) => shares.indexOf(Math.max(...some));
+    const best = bestOf(shares);
+    // «Слуховые проходы без особенностей» says little, but not of the whole study.
+    const other = bestOf(shares.filter((_, s) => subjects[s]!.to !== WHOLE_STUDY));
+    const isOfStudy = subjects[best]!.to === WHOLE_STUDY;
+    const rest = 1 - Math.exp(sumOfLogs(shares.filter((_, s) => subjects[s]!.to === WHOLE_STUDY)));
+    const subject = isOfStudy && !words.some(isOther) && Math.exp(shares[other]!) > CLEARLY * rest ? other : best;
+    const isOfSame = (s: number) => subjects[s]!.to === subjects[subject]!.to;
+    const isTold =
+      Math.exp(sumOfLogs(shares.filter((_, s) => isOfSame(s)))) > PROBABLE ||
+      subject !== best ||
+      subject === last?.subject ||
+      saysNormal(text);
+    return { subject, to: isTold ? sectionOf(subjects[subject]!, text, segment) : UNTOLD };
   }
 
-  /** «Кисты печени и почек»: each with its organ, where these have sections of their own. */
-  function ofEachPlace(text: string): string[] {
-    const [, first = '', second = ''] = /^(.+?) и ([а-яё ]+)$/i.exec(text) ?? [];
-    const other = withFindingOf(first, second);
-    if (!first || other === second) return [text];
-    const [one, two] = [suits(first)[0]!, suits(other)[0]!];
-    return one.to !== two.to && Math.min(one.to, two.to) >= 0 && Math.min(one.share, two.share) > CLEARLY
-      ? [first, other]
-      : [text];
-  }
-
-  /** The sections of both menisci for «мениски целы», and else the one that a remark belongs to. */
-  function sectionsOf({ text, to }: PlacedRemark): number[] {
-    const title = sections[to]?.t ?? '';
-    const [, noun = ''] = OF_BOTH.exec(low(text)) ?? [];
-    const isOfBoth = noun !== '' && wordsOf(title).at(-1)?.startsWith(noun);
-    const other = isOfBoth ? sections.findIndex(({ t }) => sidesApart(t, title)) : -1;
-    return other < 0 ? [to] : [to, other].sort((a, b) => a - b);
-  }
-
-  /** «Гидронефроз» in a report on the womb. */
-  const isForeign = (text: string): boolean => sharesOf(text, [...subjects, { title: ELSEWHERE }]).at(-1)! > FOREIGN;
-
-  function placed(text: string, subject?: ReportSubject, before?: Context): PlacedRemark {
-    const segment = pairsIn(text).at(-1) ?? before?.segment ?? '';
-    const likely = suits(text, before);
-    const [best] = likely;
-    const suited = (subject && sectionOf(subject, text, { to: -1, ...before, segment })) ?? best?.to ?? others;
-    // «Норма» is said of what the doctor turned to.
-    const read = suited === WHOLE_STUDY && before?.chosen && !OF_REST.test(text) ? before.to : suited;
-    const least = others < 0 ? CLEARLY : PROBABLE;
-    const isProbable = (to: number) => likely.some((one) => one.to === to && one.share >= least);
-    // Where nothing was found, any section that says so will do.
-    const isTold = (read === before?.to && !isProbable(-1)) || saysNormal(text) || isProbable(read);
-    const to = isTold ? read : best && isProbable(best.to) ? best.to : isForeign(text) ? others : UNTOLD;
-    if (to === -1 && before?.chosen && saysOnlyHow(text)) return { text, to: before.to, segment };
-    if (to === -1 && isOfAnyOrgan(text)) return { text, to: UNTOLD, segment };
-    // «Мениски целы» stands first under the first one.
-    const [first = to] = to < 0 ? [] : sectionsOf({ text, to, segment });
-    return { text, to: first, segment: segments[to] || segment };
-  }
-
-  // Said alike, «с2» is a vertebra of the neck or of the sacrum.
-  const isOfSacrum = sections.some(({ t }) => SACRUM.test(t)) && !segments.some((segment) => segment.startsWith('c'));
-  const ofThisSpine = (breath: Breath): Breath =>
-    isOfSacrum ? { ...breath, text: breath.text.replace(/(?<![a-z])C(?=[1-5](?!\d))/gi, 'S') } : breath;
-
-  function* reading(spoken: readonly Breath[], before?: Context): Steps<PlacedRemark[]> {
-    const breaths = spoken.map(ofThisSpine);
-    const said = wordsSaid(breaths);
-    const isPart = (start: number, end: number) => {
-      const words = said.slice(start, end).map(({ word }) => word);
-      const next = said[end];
-      if (next && !next.paused) return false;
-      if (next && (next.word === 'все' || isPredicate(next.word)) && onlyNames(words.join(' '))) return true;
-      // «Киста в печени» · «в почках»: what is there comes next.
-      const last = said.findLastIndex(({ paused }, i) => i < start && paused);
-      const hasPlace = !next && said.slice(Math.max(last, 0), start).some(({ word }) => OF_PLACE.test(word));
-      return !hasPlace && onlySaysWhere(words);
-    };
-    const path = yield* readWhole(said, subjectsAfter(before), before ? subjectOf(before) : -1, isPart);
+  function* reading(said: string, before?: Context): Steps<PlacedRemark[]> {
+    const words = heardWords(said);
     const remarks: PlacedRemark[] = [];
-    let context = before && { ...before, segment: before.segment || segments[before.to] };
-    const sectionAt = (word: number) => subjects[path[word]!.subject]!.to;
-    for (const { text, at, followsComma } of yield* statementsIn(breaths, said, path, sectionAt)) {
+    let last = beforeIn(before);
+    let segment = before?.segment || segments[before?.to ?? -1] || '';
+    let heading: Heading | undefined;
+    for (const { from, to: end } of yield* path.cut(words)) {
       yield;
-      const parts = byLevels(text)
-        .flatMap((part) => ofEachLevel(part, isOfLevel))
-        .flatMap(ofEachPlace)
-        .flatMap(ofEachClause);
-      const subject =
-        parts.length === 1 ? subjects[path[at]!.subject] : parts.every(isOfLevel) ? OF_ITS_LEVEL : undefined;
-      for (const part of parts) {
-        const last = remarks.at(-1);
-        const isLinked = said[at - 1]?.word === 'и' && !said[at]!.paused;
-        const whole = isLinked && last ? withFindingOf(last.text, part) : withSameStatement(last?.text ?? '', part);
-        const remark = placed(whole, subject, context);
-        const finding = remarks.findLast(({ text: one }) => saysFinding(one))?.text ?? '';
-        const named = withSubjectOf(finding, remark.text);
-        // «Содержит перегородки»
-        const tellsOfLast = named !== remark.text;
-        if (last && last.to >= 0 && remark.to >= 0 && last.to !== remark.to) {
-          if (tellsOfLast ? !names(remark.text, remark.to) : refersToLast(remark.text) && saysNormal(remark.text))
-            remark.to = last.to;
-          else remark.text = named;
-        }
-        if (remark.to >= 0) context = remark;
-        // «Воротная вена расширена, тромб в просвете» is one sentence.
-        const goesOn = followsComma || tellsOfLast || (saysOnlyHow(part) && !(last && isOther(last.text, part)));
-        if (last?.to === remark.to && goesOn) last.text += `, ${remark.text}`;
-        else remarks.push(remark);
+      const own = words.slice(from, end);
+      const plain = own.map(({ word }) => word);
+      const named = headingOf(own, said.slice(own[0]!.start, own.at(-1)!.end));
+      if (named) {
+        heading = named;
+        segment = segments[named.to] || segment;
+        last = { to: named.to, words: plain, subject: subjectOf(named), bonus: HOLDS, isName: true };
+        if (named.length === own.length) continue;
       }
+      const start = from + (named?.length ?? 0);
+      const text = inOneLine(said.slice(start ? words[start]!.start : 0, words[end]?.start));
+      // Advice and conclusions resemble no description.
+      const isTurned = heading !== undefined && last?.to === heading.to && last.isName;
+      const isHeld =
+        named !== undefined ||
+        (heading !== undefined && sections[heading.to]!.k !== undefined) ||
+        (isTurned && !namedIn(text).some((at) => at !== heading!.to));
+      const { subject, to } = isHeld
+        ? { subject: subjectOf(heading!), to: heading!.to }
+        : placed(plain, text, last, segment);
+      segment = segments[to] || pairsIn(text).at(-1) || segment;
+      // What the doctor turned to holds until something else is spoken of.
+      last = { to, words: plain, subject, bonus: subject === last?.subject ? last.bonus : 0 };
+      const before = remarks.at(-1);
+      // What was said with a comma is one sentence, as far as it tells of one section.
+      if (before?.to === to && from && isAfterComma(said, words[from - 1]!, own[0]!)) before.text += `, ${text}`;
+      else remarks.push({ text, to, segment });
     }
     return remarks;
   }
-  const read = (breaths: readonly Breath[], before?: Context) => inOneGo(reading(breaths, before));
-  const toldOf = sections.map((_, at) =>
-    memoizeByText((text) => read([{ text }], { to: at, chosen: true }).map(({ to }) => to)),
-  );
-  return {
-    read,
-    reading,
-    suits,
-    sectionsOf,
-    toldOf: (sentence, at) => toldOf[at]!(sentence),
-    others,
-    segments,
-  };
-}
 
-/** How probable each of some subjects is for a text by itself. */
-function sharesOf(text: string, subjects: readonly Subject[]): number[] {
-  const words = tokensIn(text).map(({ word }) => word);
-  const scores = scoresOf(words, subjects, -1);
-  const most = Math.max(...scores);
-  const all = scores.reduce((sum, score) => sum + Math.exp(score - most), 0);
-  return scores.map((score) => Math.exp(score - most) / all);
-}
+  function cut(said: string): string[] {
+    const words = heardWords(said);
+    const starts = inOneGo(path.cut(words)).flatMap(({ from }) =>
+      from && isAfterComma(said, words[from - 1]!, words[from]!) ? [] : [from],
+    );
+    return starts.map((from, n) => said.slice(words[from]!.start, words[(starts[n + 1] ?? words.length) - 1]!.end));
+  }
 
-const ANY = titles.flatMap((_, title) => (title === ELSEWHERE ? [] : [{ title }]));
-/** «Киста», but not «холецистит» */
-const isOfAnyOrgan = (text: string): boolean => Math.max(...sharesOf(text, ANY)) < FOREIGN;
+  function goesOn(remark: string, next: string): boolean {
+    const words = wordsSaid(`${remark}\n${next}`);
+    const at = words.findIndex(({ start }) => start > remark.length);
+    return !inOneGo(path.cut(words, true)).some(({ from }) => from === at);
+  }
+
+  const namedIn = memoizeByText((sentence) => {
+    const levels = pairsIn(sentence);
+    const isNamed = (at: number) =>
+      segments[at] ? levels.includes(segments[at]) || namesAllLevels(sentence) : isNamedIn(sections[at]!, sentence);
+    return sections.flatMap(({ k }, at) => (!k && isNamed(at) ? [at] : []));
+  });
+  return { read: (said, before) => inOneGo(reading(said, before)), reading, cut, goesOn, suits, namedIn, segments };
+}
 
 let latest: { key: string; reader: ReportReader } | undefined;
 
@@ -294,15 +299,5 @@ export function readerOf(sections: readonly KnownSection[]): ReportReader {
 }
 
 /** The remarks of a dictation, each whole, wherever the doctor drew breath. */
-export function* remarksIn(text: string, sections: readonly KnownSection[]): Steps<string[]> {
-  const remarks = yield* readerOf(sections).reading(sentencesOf(text).map((breath) => ({ text: breath })));
-  return remarks.map((remark) => remark.text);
-}
-
 export const remarksOf = (text: string, sections: readonly KnownSection[]): string[] =>
-  inOneGo(remarksIn(text, sections));
-
-const SACRUM = /^крестцов/i;
-
-/** «В остальном без особенностей» speaks of what was not described. */
-const OF_REST = /^(?:в )?(?:остальн|проч|вс[её] (?!сегмент|отдел)|(?:больше|другого) ничего)/i;
+  readerOf(sections).cut(text).map(textOf);

@@ -8,7 +8,7 @@ import { segmentLevel } from '../language/segments.ts';
 import templates from '../templates/templates.json';
 import { groupsOf, tokensOf } from './features.ts';
 import { titles } from './learned.ts';
-import { type Subject, scoresOf } from './path.ts';
+import { pathReader, type Subject } from './path.ts';
 import { plainOfTemplate, SEGMENT, titleKey } from './titles.ts';
 
 /** A section with its ready text, where the caller knows it. */
@@ -32,9 +32,9 @@ export const METHOD = 'Методика';
 /** The only section of a report without ready text. */
 export const ALL = 'Описание';
 /** Where the segments of a spine have no sections of their own, this tells of them. */
-const DISCS = 'Межпозвонковые диски';
+export const DISCS = 'Межпозвонковые диски';
 /** What a report has no section for. */
-export const ELSEWHERE = titles.indexOf('');
+const ELSEWHERE = titles.indexOf('');
 
 const stemsOf = (title: string): string[] => (low(title).match(/[а-яa-z]{3,}/g) ?? []).map((word) => word.slice(0, 5));
 
@@ -42,8 +42,21 @@ const stemsOf = (title: string): string[] => (low(title).match(/[а-яa-z]{3,}/g
 const holds = (words: readonly string[], others: readonly string[]): boolean =>
   others.length > 0 && others.every((other) => words.some((word) => word.startsWith(other) || other.startsWith(word)));
 
+/** «Обоих менисков», «остальные диски», «вышележащие сегменты»: of more than one section. */
+const OF_ALL = /(?<![а-я])(?:об(?:а|е|оих|еих|оими|еими)(?![а-я])|остальн|(?:выше|ниже)лежащ|всех )/;
+
+/** «Киста в печени и правой почке» names «Печень» and «Почки», «оба мениска» those of both sides. */
+export function isNamedIn({ t, aliases = [] }: SectionHeading, text: string): boolean {
+  const said = stemsOf(text);
+  const names = [t, ...aliases].flatMap((name) => name.split(/ и |, /)).map(stemsOf);
+  return names.some((name) => holds(said, name) || (OF_ALL.test(low(text)) && holds(said, name.slice(-1))));
+}
+
+/** «Остальные диски» tells of every segment. */
+export const namesAllLevels = (text: string): boolean => OF_ALL.test(low(text)) && /диск|сегмент|уровн/i.test(text);
+
 /** A title that shares a word with a section's name may tell so much less of it than the best one does. */
-const ALIKE = Math.log(3);
+const ALIKE = 3;
 
 /** «Лимфоузлы» are another name of «Лимфатические узлы». */
 const isAlso = (name: string): string | undefined =>
@@ -62,11 +75,7 @@ function titlesNamed(name: string): number[] {
   );
   // «Позвонки» isn't «Позвоночный канал», and «Мозг» no «Костный мозг».
   const words = tokensOf(name).map(({ word }) => word);
-  const scores = scoresOf(
-    words,
-    alike.map((title) => ({ title })),
-    -1,
-  );
+  const scores = pathReader(alike.map((title) => ({ title }))).shares(words);
   return alike.filter((_, i) => scores[i]! > Math.max(...scores) - ALIKE);
 }
 
@@ -83,7 +92,7 @@ export interface ReportSubject extends Subject {
   to: number;
 }
 
-export const OF_ITS_LEVEL: ReportSubject = { title: titles.indexOf(SEGMENT), to: OF_LEVEL };
+const OF_ITS_LEVEL: ReportSubject = { title: titles.indexOf(SEGMENT), to: OF_LEVEL };
 
 /** `others`: the section of whatever has none of its own. */
 export function subjectsOf(sections: readonly KnownSection[], others: number): ReportSubject[] {
@@ -101,10 +110,19 @@ export function subjectsOf(sections: readonly KnownSection[], others: number): R
   const isBuiltIn = (templates as ReportTemplate[]).some((template) =>
     template.sections.every(({ t }) => names.has(t)),
   );
+  // What belongs under any other title has no section here.
+  const ownStems = sections.flatMap(({ t, aliases = [] }) => [t, ...aliases].flatMap(stemsOf));
+  const isLacking = (title: string, at: number) =>
+    !own.some((subject) => subject.title === at) &&
+    !(title === DISCS && hasSegments) &&
+    !stemsOf(title).some((stem) => holds(ownStems, [stem]));
+  const elsewhere = titles.flatMap((title, at) =>
+    isLacking(title, at) ? [{ title: at, to: others, isLacking: true }] : [],
+  );
   return [
     // The built-in templates have a place for whatever is said of their studies. First: where nothing tells, it is not the
     // section that nothing was learned of.
-    ...(isBuiltIn && !names.has(ALL) ? [] : [{ title: ELSEWHERE, to: others }]),
+    ...(isBuiltIn && !names.has(ALL) ? [] : elsewhere),
     ...new Map(own.map((subject) => [`${subject.title} ${subject.to}`, subject])).values(),
     { title: titles.indexOf(OTHERS), to: others },
     { title: titles.indexOf(STUDY), to: WHOLE_STUDY },

@@ -4,7 +4,7 @@ import type { ReportSection } from '../../base/records/report.ts';
 import { textOf, tidyText } from '../editor/markup.ts';
 import { asSentence, trimmedPieces } from '../language/forms.ts';
 import { asWritten } from '../language/spelling.ts';
-import { nextRemark } from '../placing/place.ts';
+import { withCorrectionsApplied } from '../placing/appliedCorrections.ts';
 import { readerOf, remarksOf } from '../placing/reportReader.ts';
 
 export interface Continued {
@@ -28,8 +28,8 @@ export function continued(said: string, kept: KeptDraft, sections: readonly Repo
   // The doctor may have changed or moved it since.
   if (!last || at < 0 || !first) return { text: said, kept };
   const reader = readerOf(sections.map((section) => ({ ...section, x: textOf(section.tpl) })));
-  const { remark, goesOn } = nextRemark({ text: last, to: at, after: -1 }, first, reader);
-  if (!goesOn) return { text: said, kept };
+  const [remark, ...others] = reader.read(withCorrectionsApplied(`${last}\n${first}`, reader.cut).text);
+  if (!remark || others.length) return { text: said, kept };
   return {
     text: [remark.text, ...rest].join('\n'),
     kept: {

@@ -18,7 +18,7 @@ const placeOf = (text: string): Place => {
 };
 
 /** Dictated words have е as well as ё. */
-const spellings = (word: string): string[] => [...new Set([word, word.replaceAll('ё', 'е')])];
+const spellings = (word: string): string[] => [...new Set([word, word.replaceAll('ё', /* no-i18n */ 'е')])];
 
 const RULES = implied.map(({ said, denies }) => ({
   said: said.map(placeOf).flatMap(({ title, words }) => spellings(words).map((word) => `${title}: ${word}`)),

@@ -2,12 +2,12 @@
 /** Whether a phrase said beside the open finding speaks of another one, or of another organ. */
 import type { LiveDraft, Said } from '../../../base/records/assistant.ts';
 import type { KbPathology } from '../../../base/records/knowledgeBase.ts';
-import { sectionOf } from '../../editor/restated.ts';
+import { sectionOf } from '../../editor/dictatedSections.ts';
 import { sectionFor } from '../../editor/sections.ts';
 import { panel, shownReport } from '../../editor/state.ts';
 import { correctedWords } from '../../language/corrections.ts';
 import { normalize } from '../../language/numberWords.ts';
-import { jointOf, tellsOfOne } from '../../placing/anyReport.ts';
+import { goesOn, tellsOfOne } from '../../placing/anyReport.ts';
 import { saysNormal } from '../../placing/normal.ts';
 import { padded, saysAbsent } from '../denial.ts';
 import { kwParse } from '../kwParse.ts';
@@ -77,7 +77,7 @@ function isOfAnotherOrgan(finding: Finding, phrase: string): boolean {
   return (
     !POINTS_BACK.test(phrase) &&
     (!saysNormal(phrase) || (tellsOfOne(phrase) && !answersSign(pathology, phrase))) &&
-    jointOf(pathology.name, phrase) === undefined &&
+    !goesOn(pathology.name, phrase) &&
     !findPathology(region, phrase, { open: pathology, sections, active: panel.active }) &&
     lostWords(pathology, region, normalize(phrase)).length > 0 &&
     liesElsewhere(finding, phrase)

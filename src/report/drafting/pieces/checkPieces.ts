@@ -28,6 +28,9 @@ import { type Mark, marksOf } from './marks.ts';
 import { chooseSections, withoutHeadingLevel } from './pieceSections.ts';
 import { names, tidy } from './words.ts';
 
+/** «МРТ позвоночника» */
+const NAMES_STUDY = /^(?:мрт|м?скт|кт) /i;
+
 /** The model's claim that a finding was taken back counts only with a later remark about the same thing. */
 const isCancelled = ({ piece, start, heard }: AnchoredPiece, pieces: DraftPiece[], said: string): boolean =>
   piece.x &&
@@ -81,7 +84,11 @@ export function checkPieces(
 
   function saysSomething(heard: string): boolean {
     const { num, lev } = facts(heard);
-    return num.length + lev.length > 0 || !isIdle(heard, group) || (!FIX.test(heard) && route(heard).to >= 0);
+    return (
+      num.length + lev.length > 0 ||
+      !isIdle(heard, group) ||
+      (!FIX.test(heard) && !NAMES_STUDY.test(heard) && route(heard).to >= 0)
+    );
   }
 
   function write(to: number, text: string, heard: string, marks: Mark[]): void {

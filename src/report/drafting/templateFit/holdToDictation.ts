@@ -21,7 +21,7 @@ import { cNear } from '../../language/nearWords.ts';
 import { dOrd } from '../../language/numbers.ts';
 import { asWritten } from '../../language/spelling.ts';
 import { draftSpeech } from '../../language/spokenOrders.ts';
-import { jointOf } from '../../placing/anyReport.ts';
+import { goesOn } from '../../placing/anyReport.ts';
 import { isFinding } from '../../placing/learned.ts';
 import { saysNormal } from '../../placing/normal.ts';
 import { remarksOf } from '../../placing/reportReader.ts';
@@ -211,7 +211,7 @@ function holdSection(section: DraftSection, text: string, source: Source, wordin
     const clauses = clausesOf(sentence);
     const found = clauses.findIndex((clause) => !kept.has(dPlain(clause)) && !saysNormal(clause));
     if (found < 0 || !clauses.some(isUnsaid)) return sentence;
-    const needsBefore = found > 0 && jointOf(clauses[found - 1]!, clauses[found]!) !== undefined;
+    const needsBefore = found > 0 && goesOn(clauses[found - 1]!, clauses[found]!);
     return asSentence(clauses.filter((clause, i) => !isUnsaid(clause) || (needsBefore && i < found)).join(', '));
   }
 

@@ -19,7 +19,7 @@ import {
 import { asWritten } from '../../language/spelling.ts';
 import { saysNormal } from '../../placing/normal.ts';
 import { deniesSame } from '../../placing/opposite.ts';
-import { remarksIn } from '../../placing/reportReader.ts';
+import { remarksOf } from '../../placing/reportReader.ts';
 import { descriptionSource } from '../conclusion/dictated.ts';
 import { headingReader, sectionRouter } from '../sectionRouter.ts';
 import { isOfBothSides, sectionAgrees, writtenSections } from '../sections.ts';
@@ -178,7 +178,7 @@ export function* descriptionReview(
   }
 
   for (const part of speechParts) {
-    const remarks = yield* remarksIn(descriptionSource(part, sections), sections);
+    const remarks = remarksOf(descriptionSource(part, sections), sections);
     yield;
     const dictated = asWritten(remarks.join('\n'));
     yield;

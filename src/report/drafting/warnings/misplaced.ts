@@ -3,7 +3,7 @@
 import type { DraftDoubt, SectionTexts } from '../../../base/records/drafts.ts';
 import type { DraftSection } from '../../../base/records/report.ts';
 import { dPlain, dSents, sentencesOf } from '../../language/forms.ts';
-import { reportReader } from '../../placing/reportReader.ts';
+import { refersBack, reportReader } from '../../placing/reportReader.ts';
 import { sectionAgrees, writtenSections } from '../sections.ts';
 
 /** So probable another section has to be, and so improbable its own. */
@@ -23,7 +23,7 @@ export function misplaced(sections: DraftSection[], secs: SectionTexts): DraftDo
     const old = new Set(dSents(section.x));
     return sentencesOf(text)
       .filter((sentence) => !old.has(dPlain(sentence)))
-      .filter((sentence) => !sectionAgrees(section.t, sentence) || isElsewhere(sentence, at))
+      .filter((sentence) => !sectionAgrees(section.t, sentence) || (!refersBack(sentence) && isElsewhere(sentence, at)))
       .map((sentence) => ({ to: at, text: sentence, maybe: '', heard: sentence, why: 'раздел', in: sentence }));
   });
 }

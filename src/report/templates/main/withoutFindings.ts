@@ -4,7 +4,7 @@ import type { TemplateSection } from '../../../base/records/report.ts';
 import { low, WORD_START } from '../../../base/wordEdges.ts';
 import { capitalised } from '../../language/finishSentence.ts';
 import { sentencesOf } from '../../language/forms.ts';
-import { jointOf } from '../../placing/anyReport.ts';
+import { goesOn } from '../../placing/anyReport.ts';
 import { isFinding } from '../../placing/learned.ts';
 import { resemblesFinding, saysNormal } from '../../placing/normal.ts';
 import { readerOf } from '../../placing/reportReader.ts';
@@ -40,8 +40,8 @@ function withoutFound({ t, x }: TemplateSection): string {
     sentencesOf(line)
       .filter((one) => {
         const sentence = plain(one).replace(/[.;]$/, '');
-        const goesOn = found !== '' && (POINTS_BACK.test(sentence) || jointOf(found, sentence) !== undefined);
-        found = !hasChoice(one) && (goesOn || tellsOfFinding(sentence)) ? sentence : '';
+        const isOfLast = found !== '' && (POINTS_BACK.test(sentence) || goesOn(found, sentence));
+        found = !hasChoice(one) && (isOfLast || tellsOfFinding(sentence)) ? sentence : '';
         return !found;
       })
       .join(' '),

@@ -1,0 +1,42 @@
+// The program's own functions, so that it learns what it will see.
+import { fileURLToPath } from 'node:url';
+import { build } from 'esbuild';
+
+export const REPORT = fileURLToPath(new URL('../../src/report/', import.meta.url));
+
+/** What reads words and remarks without anything that was learned. */
+export const READING = `
+  export * from './placing/features.ts';
+  export * from './placing/shape.ts';
+  export { asWritten } from './language/spelling.ts';
+  export { sentencesOf } from './language/forms.ts';
+  export { plainOfTemplate, titleKey } from './placing/titles.ts';
+  export { sizeIn } from './placing/sizeSaid.ts';
+  export { isAdjective, isOblique, isPredicate, isPreposition } from './placing/wordForms.ts';
+`;
+/** What needs to know the words that remarks speak of. */
+export const KINDS = `export { shapedWord } from './placing/wordKinds.ts';`;
+
+/** As one script; `learned` takes the place of what was learned before. */
+export async function bundled(exports, learned) {
+  const other = {
+    name: 'learned anew',
+    setup: ({ onLoad }) =>
+      onLoad({ filter: /learned\.json$/ }, () => ({ contents: JSON.stringify(learned), loader: 'json' })),
+  };
+  const { outputFiles } = await build({
+    stdin: { contents: exports, resolveDir: REPORT },
+    bundle: true,
+    write: false,
+    format: 'esm',
+    platform: 'node',
+    packages: 'external',
+    minifySyntax: true,
+    minifyWhitespace: true,
+    plugins: learned ? [other] : [],
+  });
+  return outputFiles[0].text;
+}
+
+export const reportCode = async (exports, learned) =>
+  import(`data:text/javascript;base64,${Buffer.from(await bundled(exports, learned)).toString('base64')}`);

@@ -1,0 +1,1 @@
+export const random: (seed?: number) => () => number;
