@@ -1,6 +1,6 @@
 /** Remarks by themselves, where no report tells which sections there are. */
 import { memoizeByText } from '../../base/memoizeByText.ts';
-import { titles } from './learned.ts';
+import { isFinding, titles } from './learned.ts';
 import { type ReportReader, reportReader } from './reportReader.ts';
 import { METHOD, NAME } from './reportSubjects.ts';
 import { isPreposition } from './wordForms.ts';
@@ -13,8 +13,11 @@ function reader(): ReportReader {
   return made;
 }
 
-/** Whether what was said next goes on with the last remark. */
-export const goesOn = (remark: string, next: string): boolean => reader().goesOn(remark, next);
+const namesFinding = (text: string): boolean => wordsOf(text).some(isFinding);
+
+/** Whether what was said next goes on with the last remark. Another finding is another remark. */
+export const goesOn = (remark: string, next: string): boolean =>
+  !(namesFinding(remark) && namesFinding(next) && !/^и /i.test(next)) && reader().goesOn(remark, next);
 
 /** So probable it has to be. */
 const PROBABLE = 0.6;

@@ -40,10 +40,11 @@ const DENIES = /^(?:не|нет|отсутств[а-я]+)$/;
 const tellsFinding = (word: string): boolean =>
   isFinding(word) || (/[ыи]$/.test(word) && ['а', 'я', ''].some((ending) => isFinding(word.slice(0, -1) + ending)));
 
-/** «Цирроз без асцита» is one, whatever isn't there. */
+/** «Цирроз без асцита» is one, whatever isn't there, and so is «справа мелкие эрозии слева чисто». */
 function namesFinding(sentence: string): boolean {
   const words = wordsOf(sentence);
-  return tellsFinding(words.find((word) => !isAdjective(word)) ?? '') && !words.some((word) => DENIES.test(word));
+  const named = words.find((word) => !isAdjective(word) && !/^с(?:права|лева)$/.test(word));
+  return tellsFinding(named ?? '') && !words.some((word) => DENIES.test(word));
 }
 
 const isNormal = (sentence: string): boolean =>

@@ -150,7 +150,7 @@ test.each([
     {
       'очаг в левой лобной доле': 'Мозг',
       'перелом теменной кости': undefined,
-      'стеноз позвоночного канала': 'Позвонки',
+      'стеноз позвоночного канала': undefined,
     },
   ],
 ])("in a template of the doctor's own no finding lands under another organ: %j", (texts, phrases) => {

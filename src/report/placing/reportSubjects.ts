@@ -111,11 +111,8 @@ export function subjectsOf(sections: readonly KnownSection[], others: number): R
     template.sections.every(({ t }) => names.has(t)),
   );
   // What belongs under any other title has no section here.
-  const ownStems = sections.flatMap(({ t, aliases = [] }) => [t, ...aliases].flatMap(stemsOf));
   const isLacking = (title: string, at: number) =>
-    !own.some((subject) => subject.title === at) &&
-    !(title === DISCS && hasSegments) &&
-    !stemsOf(title).some((stem) => holds(ownStems, [stem]));
+    !own.some((subject) => subject.title === at) && !(title === DISCS && hasSegments);
   const elsewhere = titles.flatMap((title, at) =>
     isLacking(title, at) ? [{ title: at, to: others, isLacking: true }] : [],
   );
