@@ -2,6 +2,7 @@
  * Typing takes undo steps of its own, and the keys of undo and redo go through the panel's steps. The browser's own undo
  * knows only the elements on the screen, which are built anew with every step.
  */
+import { commonEnds } from '../../base/commonEnds.ts';
 import { panelDocument, ui } from '../elements/elements.ts';
 import { selectionIn } from './insertText.ts';
 import { sectionAt, sectionView } from './sections.ts';
@@ -70,14 +71,17 @@ function caretIn(field: HTMLElement): number {
   return caret?.toString().length ?? 0;
 }
 
-/** The caret stays where it is: what comes was not written here. */
+/** The caret stays behind the same words: what comes was not written here. */
 export function keepingPlace(draw: () => void): void {
   const field = fieldAt(panelDocument().activeElement);
   const find = field && finderOf(field);
-  const offset = field ? caretIn(field) : 0;
+  const [offset, before] = field ? [caretIn(field), textIn(field)] : [0, ''];
   draw();
   const now = find?.();
-  if (now?.isConnected) placeCaret(now, Math.min(offset, textIn(now).length));
+  if (!now?.isConnected) return;
+  const after = textIn(now);
+  const { head } = commonEnds(before, after);
+  placeCaret(now, offset <= head ? offset : Math.max(head, after.length - before.length + offset));
 }
 
 /** The caret stays in the doctor's field, behind what came or went there. */
@@ -92,9 +96,7 @@ function keepingCaret(step: () => void): void {
   const now = [find(), ...others].find((one) => one?.isConnected && one.checkVisibility());
   if (!now) return;
   const after = textIn(now);
-  let same = 0;
-  while (same < Math.min(before.length, after.length) && before.at(-1 - same) === after.at(-1 - same)) same++;
-  placeCaret(now, after.length - same);
+  placeCaret(now, after.length - commonEnds(before, after).end);
 }
 
 function beforeInput(event: InputEvent): void {

@@ -1,4 +1,5 @@
 /** What the doctor should look at or decide before a draft becomes the report. */
+import { commonEnds } from '../../base/commonEnds.ts';
 import type { DraftDoubt, KeptDraft } from '../../base/records/drafts.ts';
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
@@ -52,10 +53,7 @@ function placeButton<T>(phrase: string, list: () => T[] | undefined, entry: T): 
 /** Two wordings, with the words that differ emphasised. */
 function editPair(was: string, now: string): Note[] {
   const [a, b] = [was.split(' '), now.split(' ')];
-  const shorter = Math.min(a.length, b.length);
-  let [head, end] = [0, 0];
-  while (head < shorter && a[head] === b[head]) head++;
-  while (head + end < shorter && a.at(-1 - end) === b.at(-1 - end)) end++;
+  const { head, end } = commonEnds(a, b);
   const side = (all: string[]) => {
     const nodes = all.flatMap((word, i) => [
       i > 0 && ' ',
