@@ -1,7 +1,7 @@
 // npm run examples: learns from all but a part of the examples, asks about these, and lists what goes wrong.
 import { readFileSync } from 'node:fs';
 import { reportCode } from './learning/code.mjs';
-import { learned } from './learning/learned.mjs';
+import { learned, learnPart } from './learning/learned.mjs';
 import { dictations, examples } from './learning/material.mjs';
 
 const PARTS = 5;
@@ -21,9 +21,12 @@ for (let part = 0; part < PARTS; part++) {
     `export { reportReader } from './placing/reportReader.ts';
      export { saysNormal } from './placing/normal.ts';
      export { titleKey } from './placing/titles.ts';`,
-    await learned(
-      all.filter((one) => !isAsked(one)),
-      dictations(),
+    await learned((what) =>
+      learnPart(
+        what,
+        all.filter((one) => !isAsked(one)),
+        dictations(),
+      ),
     ),
   );
   const reports = TEMPLATES.map(({ sections }) => ({

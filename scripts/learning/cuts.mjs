@@ -5,10 +5,10 @@ import { adjuster, averaged, hashOf, random } from './random.mjs';
 
 const ROUNDS = 6;
 const AVERAGED = 3;
-const HIDDEN = { gaps: 0.4, shapes: 0.3 };
+const HIDDEN = { gaps: 0.25, shapes: 0.2 };
 /** Smaller steps change nothing. */
 const LEAST = 2e-3;
-const SHAPES = 12;
+const SHAPES = 15;
 
 /** How probable it is that a remark begins at one word and ends before another, over all readings of which `may` allows each part. */
 function sharesIn(length, weights, may) {
@@ -65,15 +65,20 @@ export function learnCuts(said, shapedWord) {
     const hidden = Array.from({ length: SHAPES }, () => draw() < HIDDEN.shapes);
     const cuts = gaps.map((places) => places.reduce((sum, place) => sum + model.gaps[place], 0));
     const shapeAt = (from, to) => shapeOf(shaped, from, to).filter((_, n) => !hidden[n]);
+    // Nobody takes more than three remarks for one.
+    const lastOf = ends.map((_, from) => {
+      const [, , third = length] = ends.flatMap((end, i) => (i > from && end === 1 ? [i] : []));
+      return Math.min(third, from + LONGEST);
+    });
     const weights = new Float64Array(length * LONGEST);
     for (let from = 0; from < length; from++)
-      for (let to = from + 1; to <= length && to - from <= LONGEST; to++) {
+      for (let to = from + 1; to <= lastOf[from]; to++) {
         let score = cuts[from] + model.unity[0] * unities[from * LONGEST + to - from - 1];
         const shape = shapeOf(shaped, from, to);
         for (let n = 0; n < SHAPES; n++) if (!hidden[n]) score += model.shapes[shape[n]];
         weights[from * LONGEST + to - from - 1] = score;
       }
-    const found = sharesIn(length, weights, () => true);
+    const found = sharesIn(length, weights, (from, to) => to <= lastOf[from]);
     // Of the readings that agree with the marks.
     const lastEnd = ends.map((end, i) => (end === 1 ? i : 0));
     for (let i = 1; i < length; i++) lastEnd[i] ||= lastEnd[i - 1];
@@ -85,7 +90,7 @@ export function learnCuts(said, shapedWord) {
     if (!wanted) return;
     const begins = new Float64Array(length);
     for (let from = 0; from < length; from++)
-      for (let to = from + 1; to <= length && to - from <= LONGEST; to++) {
+      for (let to = from + 1; to <= lastOf[from]; to++) {
         const at = from * LONGEST + to - from - 1;
         const step = wanted[at] - found[at];
         begins[from] += step;

@@ -19,6 +19,8 @@ import { learnSections } from './sections.mjs';
 
 /** «Печень и» by itself is neither normal nor a finding. */
 const saysSomething = (text) => /\s/.test(text) && !text.endsWith(' и');
+/** It speaks of any section. */
+const CONCLUSION = 'Заключение';
 /** There are few whole reports beside many short remarks. */
 const REPORTS = 2;
 
@@ -61,6 +63,7 @@ function said({ template, remarks, isReport }) {
         paused.push(!w && (b > 0 || afterBreath));
         ends.push(!w && !b ? (isSame ? 2 : 1) : isClause ? 2 : 0);
       }
+    if (titles.includes(CONCLUSION)) continue;
     const all = own.flat();
     last = { words: all.map(({ word }) => word), titles, template, before: last };
     parts.push(last);
@@ -149,38 +152,60 @@ function unitiesOf({ words, template }, { model, traits, places, titles }) {
   return unities;
 }
 
-/** What `src/report/placing/learned.json` holds. */
-export async function learned(examples, dictations) {
+/** All that is learned from, as each part needs it. */
+function materialOf(examples, dictations) {
   const remarks = dictations.flatMap((one) =>
     one.remarks.map(({ breaths, isNormal }) => ({ text: breaths.join(' '), isNormal })),
   );
-  const judged = [...examples, ...remarks].filter(
-    ({ text, isNormal }) => isNormal !== undefined && saysSomething(text),
-  );
-  const textsOf = (all) => all.map(({ text }) => text);
-  const nouns = nounsOf(textsOf([...examples, ...remarks]));
-  const { structures, absent } = rolesIn([...examples, ...remarks].filter(({ text }) => saysSomething(text)));
-  const lists = {
+  const items = [...dictations, ...inTurn(examples)].map(said).filter(({ words }) => words.length);
+  const singles = examples.map(({ title, text }) => ({ words: wordsOf(text), titles: [title] }));
+  return {
+    examples,
+    items,
+    all: [...examples, ...remarks],
+    judged: [...examples, ...remarks].filter(({ text, isNormal }) => isNormal !== undefined && saysSomething(text)),
+    sectionsFrom: (some) => learnSections([...singles, ...some.flatMap(({ parts }) => parts)], templates),
+  };
+}
+
+/** Which words remarks speak of, and how. */
+function wordLists({ all, judged }) {
+  const nouns = nounsOf(all.map(({ text }) => text));
+  const { structures, absent } = rolesIn(all.filter(({ text }) => saysSomething(text)));
+  return {
     nouns: nouns.join(' '),
     findings: findingsAmong(judged, nouns).join(' '),
     structures: structures.join(' '),
     absent: absent.join(' '),
   };
-  const { shapedWord } = await reportCode(KINDS, { titles: [], ...lists });
+}
 
-  const items = [...dictations, ...inTurn(examples)].map(said).filter(({ words }) => words.length);
-  const singles = examples.map(({ title, text }) => ({ words: wordsOf(text), titles: [title] }));
-  const sectionsFrom = (some) => learnSections([...singles, ...some.flatMap(({ parts }) => parts)], templates);
+async function cutsFrom(material) {
+  const { items, sectionsFrom } = material;
+  const { shapedWord } = await reportCode(KINDS, { titles: [], ...wordLists(material) });
   // How surely words are of one section is told by what was learned of other dictations, as it will be.
   const halves = [0, 1].map((half) => sectionsFrom(items.filter((item) => item.half !== half)));
-  const cuts = learnCuts(
+  return learnCuts(
     items.map((item) => ({ ...item, unities: unitiesOf(item, halves[item.half]) })),
     shapedWord,
   );
-  const commas = learnAnswer(items.filter(({ times }) => times > 1).flatMap(commasIn));
-  return {
-    ...packed(sectionsFrom(items), cuts, learnAnswer(judged.map(quality)), commas),
-    sizes: normalSizes(examples),
-    ...lists,
-  };
+}
+
+/** None needs another, so that each may have a thread of its own. */
+const PARTS = {
+  cuts: cutsFrom,
+  sections: ({ items, sectionsFrom }) => sectionsFrom(items),
+  normal: ({ judged }) => learnAnswer(judged.map(quality)),
+  commas: ({ items }) => learnAnswer(items.filter(({ times }) => times > 1).flatMap(commasIn)),
+  rest: (material) => ({ sizes: normalSizes(material.examples), ...wordLists(material) }),
+};
+
+export const learnPart = (part, examples, dictations) => PARTS[part](materialOf(examples, dictations));
+
+/** What `src/report/placing/learned.json` holds. `learn` gives what `learnPart` learns. */
+export async function learned(learn) {
+  const names = Object.keys(PARTS);
+  const parts = await Promise.all(names.map(learn));
+  const { sections, cuts, normal, commas, rest } = Object.fromEntries(names.map((name, i) => [name, parts[i]]));
+  return { ...packed(sections, cuts, normal, commas), ...rest };
 }

@@ -2,6 +2,7 @@
 /** How a report writes what a recogniser gives in small letters. The words stand in `spelling.json`. */
 import { wholeWord } from '../../base/wordEdges.ts';
 import { withNamesWritten } from './eponyms.ts';
+import { dNum } from './numbers.ts';
 import { withLevelLetters } from './segments.ts';
 import spelling from './spelling.json';
 import { withSizesWritten } from './spokenSizes.ts';
@@ -26,6 +27,11 @@ const NEIGHBOURS = /(?<![\d.,-])(?:1 2|2 3|3 4|4 5)(?= (?:меж|промежу�
 /** «Отношение 1 2» */
 const RATIO = /((?:отношени[ея]|индекс|кти)(?: [а-яёa-z/]+){0,3} |RV\/LV )(\d) (\d\d?)(?![\d.,])/gi;
 
+/** «На тэ два», «в сегменте м один» */
+const LETTER_AND_NUMBER =
+  /(?<![а-яё])(?:т[эе]?|(?<=сегмент[а-яё]* )[амвп])[ -]+(?:один|два|три|четыре|[1-4])(?![а-яё\d]|[.,]\d|\s*[мс]м)/gi;
+const joinedWithNumber = (found: string): string => found[0] + dNum(found.replace(/^.*[ -]/, ''));
+
 const LATIN: Record<string, string> = { т: 't', н: 'n', м: 'm', х: 'x', с: 'c', р: 'p', а: 'a', б: 'b', в: 'b' };
 const latin = (text: string): string => text.toLowerCase().replace(/[а-я]/g, (letter) => LATIN[letter] ?? letter);
 
@@ -45,7 +51,9 @@ export const withHyphens = (text: string): string => text.replace(HYPHENATED, '-
 
 /** With the capitals of names, abbreviations and spinal levels, and sizes in digits. */
 export function asWritten(text: string): string {
-  const withNumbers = withSizesWritten(withNamesWritten(withLevelLetters(text)))
+  const withNumbers = withSizesWritten(
+    withNamesWritten(withLevelLetters(text)).replace(LETTER_AND_NUMBER, joinedWithNumber),
+  )
     .replace(RATIO, '$1$2,$3')
     .replace(/(?<=RECIST )1[ ,]1(?!\d)/g, '1.1')
     .replace(NEIGHBOURS, (pair) => pair.replace(' ', '-'))

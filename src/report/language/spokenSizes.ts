@@ -46,7 +46,7 @@ const GRADED = new RegExp(
 /** Also digits that a recogniser left apart: «2 5 на 1 8 см». */
 /** «Справа до пяти, слева до восьми миллиметров», «сейчас двенадцать, ранее восемь» */
 const COUNTED = new RegExp(
-  `(?<=${WORD_START}(?:сейчас|теперь|ранее|прежде|был[аои]?|стало|всего|протрузия|грыжа|экструзия|s\\d\\d?|мм (?:справа|слева))\\s+)${NUMBER_WORD}${WORD_END}(?:\\s+${NUMBER_WORD}${WORD_END})?|(?<=${WORD_START}до\\s+)${NUMBER_WORD}${WORD_END}(?=[\\s,]+(?:и\\s+)?(?:справа|слева)\\s+до\\s)`,
+  `(?<=${WORD_START}(?:сейчас|теперь|ранее|прежде|был[аои]?|стало|всего|протрузия|грыжа|экструзия|s\\d\\d?|мм (?:справа|слева))\\s+)${NUMBER_WORD}${WORD_END}(?:\\s+${NUMBER_WORD}${WORD_END})?|(?<=${WORD_START}(?:до|справа|слева)\\s+)${NUMBER_WORD}${WORD_END}(?=[\\s,]+(?:и\\s+)?(?:справа|слева)(?:\\s+до)?\\s+(?:\\d|${NUMBER_WORD}${WORD_END}))`,
   'gi',
 );
 /** «Эндометрий восемь»: the unit goes without saying. «Киста одна» and «очагов три» count. */

@@ -63,6 +63,11 @@ export function gapFeatures(words: readonly string[], at: number): string[] {
     `n${next.slice(0, 4)}_${third.slice(0, 4)}`,
     `o${second}_${ending(at + 2, 2)}`,
     `r${word(at - 2).slice(0, 5)}`,
+    `s${word(at - 3).slice(0, 5)}`,
+    `t${word(at + 2).slice(0, 5)}`,
+    `u${word(at + 3).slice(0, 5)}`,
+    `x${ending(at - 3, 2)}`,
+    `y${ending(at + 2, 2)}`,
     // «С компрессией и стенозом» goes on.
     `w${caseOf(next)}${before.length < 3 ? before : ''}`,
   ];
@@ -89,7 +94,7 @@ export function qualityFeatures(words: readonly string[]): string[] {
 }
 
 /** So many places the weights of features have; rare ones may share a place. */
-export const PLACES = 2 ** 18;
+export const PLACES = 2 ** 19;
 
 /** Where the weight of a feature stands. */
 export function placeOf(feature: string): number {

@@ -125,8 +125,8 @@ export function pathReader(subjects: readonly Subject[]) {
     }
     return row;
   }
-  /** The words around a gap tell of it, two on each side. */
-  const AROUND = 2;
+  /** The words around a gap tell of it, three on each side. */
+  const AROUND = 3;
   const rowOf = memoizeByText((key) => {
     const [from = '', ...words] = key.split(' ');
     return rowFrom(words, Number(from));

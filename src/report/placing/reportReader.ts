@@ -69,7 +69,12 @@ export const refersBack = (remark: string): boolean =>
   plainWords(remark)
     .slice(0, 3)
     .some((word) => BACK.test(word));
-const isOther = (word: string): boolean => /^(?:остальн|проч|(?:выше|ниже)лежащ)/.test(word);
+/** «Спинной мозг на этом уровне сдавлен» */
+const ON_THIS_LEVEL = /(?<![а-я])этом (?:же )?уровне/i;
+/** «Остальные диски», «на других уровнях»: all but what was spoken of. */
+const isOther = (word: string): boolean => /^(?:остальн|проч|друг|(?:выше|ниже)лежащ)/.test(word);
+/** «Диски», «верхние сегменты» */
+const isOfLevels = (word: string): boolean => /^(?:диски|дисков|сегмент(?:ы|ов|ах)|уровн(?:и|ей|ях))$/.test(word);
 
 interface Last extends Before {
   to: number;
@@ -185,14 +190,16 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
 
   const discs = sections.findIndex(({ t }) => t === DISCS);
 
-  /** A finding on several levels stands under the first one. That there is none is told of the discs. */
+  /** A finding on several levels stands under the first one. That there is none is told of the discs, unless of the others. */
   function sectionOf({ to }: ReportSubject, text: string, segment = ''): number {
-    if (to !== OF_LEVEL) return to;
+    if (to !== OF_LEVEL && (to !== discs || discs < 0)) return to;
     const named = pairsIn(text);
-    if (named.length > 1 && discs >= 0 && saysNormal(text)) return discs;
-    return (
-      (named.length ? named : [segment]).map((pair) => segments.indexOf(pair || '-')).find((at) => at >= 0) ?? UNTOLD
-    );
+    const words = plainWords(text);
+    const isOfOthers = words.some(isOther);
+    const isOfAll = named.length > 1 ? saysNormal(text) : !named.length && words.some(isOfLevels) && !isOfOthers;
+    if (discs >= 0 && (isOfAll || (to === discs && !isOfOthers))) return discs;
+    const found = (named.length ? named : [segment]).map((pair) => segments.indexOf(pair || '-')).find((at) => at >= 0);
+    return found ?? (to === discs ? discs : UNTOLD);
   }
 
   function suits(remark: string, before?: Context) {
@@ -209,7 +216,11 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
   /** The subject of a remark, and its section. */
   function placed(words: readonly string[], text: string, last: Last | undefined, segment: string) {
     const shares = path.shares(words, last);
-    if (last && last.to >= 0 && (refersBack(text) || (segments[last.to] && words.slice(0, 2).some(isOther))))
+    if (
+      last &&
+      last.to >= 0 &&
+      (refersBack(text) || (segments[last.to] && (ON_THIS_LEVEL.test(text) || words.slice(0, 2).some(isOther))))
+    )
       return { subject: last.subject, to: last.to };
     const bestOf = (some: readonly number[]) => shares.indexOf(Math.max(...some));
     const best = bestOf(shares);

@@ -9,9 +9,13 @@ const MOST_COUNTED = 6;
 /** The order of so many words is a trait of its own. */
 const FEW = 6;
 
-const mixed = (...values: number[]): number => {
-  let hash = 0x811c9dc5;
-  for (const value of values) hash = Math.imul(hash ^ (value + 0x9e37), 0x01000193) ^ (hash >>> 13);
+const withValue = (hash: number, value: number): number => {
+  const mixed = Math.imul(hash ^ (value + 0x9e37), 0x01000193);
+  return mixed ^ (mixed >>> 13);
+};
+/** Called for every stretch of words, so without a list of its values. */
+const mixed = (kind: number, a: number, b = 0, c = 0, d = 0): number => {
+  const hash = withValue(withValue(withValue(withValue(withValue(0x811c9dc5, kind), a), b), c), d);
   return (hash ^ (hash >>> 15)) & (PLACES - 1);
 };
 
@@ -22,23 +26,23 @@ export interface ShapedWord {
   stem: number;
 }
 
+/** All counts are one number: once, twice or not at all are the digits of a power of three. */
+const countIn = (counts: number, kind: number): number => Math.floor(counts / 3 ** kind) % 3;
+
 /** Where the weights of all that tells it stand, for the words from one to before another. */
 export function shapeOf(words: readonly ShapedWord[], from: number, to: number): number[] {
   let [counts, order] = [0, 1];
-  const seen = new Uint8Array(MOST_COUNTED + 1);
   const length = to - from;
   for (let i = from; i < to; i++) {
     const { kind } = words[i]!;
-    if (kind <= MOST_COUNTED && seen[kind]! < 2) {
-      seen[kind]!++;
-      counts += 3 ** (kind - 1);
-    }
+    if (kind <= MOST_COUNTED && countIn(counts, kind) < 2) counts += 3 ** kind;
     if (length <= FEW) order = Math.imul(order, 31) + kind;
   }
   const kindAt = (i: number) => (i < from || i >= to ? -1 : words[i]!.kind);
+  const stemAt = (i: number) => words[i]?.stem ?? 0;
   const [first, second, last] = [kindAt(from), kindAt(from + 1), kindAt(to - 1)];
-  const denies = seen[COUNTED.denial]!;
-  const states = seen[COUNTED.finding]! + 3 * seen[COUNTED.predicate]!;
+  const denies = countIn(counts, COUNTED.denial);
+  const states = countIn(counts, COUNTED.finding) + 3 * countIn(counts, COUNTED.predicate);
   const size = Math.min(length, 8);
   return [
     mixed(1, Math.min(length, 20)),
@@ -48,10 +52,13 @@ export function shapeOf(words: readonly ShapedWord[], from: number, to: number):
     mixed(5, size, states, denies),
     mixed(6, first, second, denies, states),
     mixed(7, first, last, size),
-    mixed(10, words[from]!.stem, denies, states),
-    mixed(11, words[to - 1]!.stem, denies, states),
+    mixed(10, stemAt(from), denies, states),
+    mixed(11, stemAt(to - 1), denies, states),
     mixed(12, kindAt(to - 2), last, size),
     mixed(13, first, second, kindAt(from + 2)),
     length <= FEW ? mixed(8, order) : mixed(9, size),
+    mixed(14, stemAt(from), stemAt(from + 1)),
+    mixed(15, stemAt(to - 2), stemAt(to - 1)),
+    mixed(16, stemAt(from), stemAt(to - 1)),
   ];
 }
