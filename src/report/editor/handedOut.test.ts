@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest';
 import type { ReportSection, ReportTemplate } from '../../base/records/report.ts';
-import { handedOutOf, judgeAgain } from './handedOut.ts';
+import { handedOutOf, judgedAsThen } from './handedOut.ts';
 import { htmlOf, textOf } from './markup.ts';
 import { fileOf, newReport, reportOfFile } from './openReport.ts';
 import { judgeTemplate, withoutStruck } from './readyText.ts';
@@ -35,11 +35,11 @@ const DUCTS = 'Не расширены. Общий проток диаметро
 test.each<[string, (liver: ReportSection, ducts: ReportSection, kidneys: ReportSection) => void, string[]]>([
   ['nothing', () => {}, [LIVER, DUCTS, '']],
   ['a finding that denies more', (liver) => (liver.said += ' Отёк.'), ['', '', '']],
-  ['a finding elsewhere', (_, ducts) => (ducts.said = 'Расширены.'), [LIVER, '', '']],
+  ['a finding elsewhere', (_, ducts) => (ducts.said = 'Расширены.'), ['', '', 'Не увеличены.']],
   [
     'the words that stood in its place',
     (liver) => (liver.said = ''),
-    [`Не увеличена. ${LIVER}`, DUCTS, 'Не увеличены.'],
+    [`Не увеличена. ${LIVER}`, 'Не расширены. Общий проток без дефектов.', 'Не увеличены.'],
   ],
   [
     'a sentence brought back',
@@ -55,6 +55,6 @@ test.each<[string, (liver: ReportSection, ducts: ReportSection, kidneys: ReportS
   const report = handedOutReport();
   const [liver, ducts, kidneys] = report.sections as [ReportSection, ReportSection, ReportSection];
   change(liver, ducts, kidneys);
-  const judged = judgeAgain(report, report.handedOut!, (one) => judgeTemplate(one, TEMPLATE));
+  const judged = judgedAsThen(report, report.handedOut!, judgeTemplate(report, TEMPLATE));
   expect(withoutStruck(report.sections, judged).map(({ tpl }) => textOf(tpl))).toEqual(expected);
 });

@@ -1,7 +1,6 @@
 /**
  * A report that was handed out says the same when it is handed out again, whatever the program has learned since. So what
- * became of each ready sentence is kept with it. Of those that left, later changes strike what can't stand beside them; those
- * that stayed out may come back once something is no longer said.
+ * became of each ready sentence is kept with it. Once something else is said, the program decides anew.
  */
 import type { HandedOut, ReportSection, ReportTemplate } from '../../base/records/report.ts';
 import { matching } from './joinReports.ts';
@@ -46,37 +45,21 @@ export const saysTheSame = (sections: readonly ReportSection[], handedOut: Hande
   sections.length === handedOut.sections.length &&
   sections.every((section, i) => matching(handedOut.sections, section, i)?.said === textOf(section.said));
 
-/** `judge` decides as the program does now. */
-export function judgeAgain(
+/** As decided then, as long as nothing else is said; the doctor's own decisions hold in any case. */
+export function judgedAsThen(
   report: JudgedReport,
   handedOut: HandedOut,
-  judge: (report: JudgedReport, confirmed?: ConfirmedContent) => TemplateSentence[][],
+  judged: TemplateSentence[][],
   confirmed?: ConfirmedContent,
 ): TemplateSentence[][] {
   const { sections } = report;
-  const then = sections.map((section, i) => matching(handedOut.sections, section, i));
-  const isUnchanged = sections.map(({ said }, i) => textOf(said) === then[i]?.said);
-  const isSameBeside = besideSections(report, confirmed) === handedOut.beside;
-  const isSame = isSameBeside && saysTheSame(sections, handedOut);
-  const saidNow = (one: { t: string }, i: number) => textOf(matching(sections, one, i)?.said ?? '');
-  const isAllStillSaid = isSameBeside && handedOut.sections.every((one, i) => saidNow(one, i).includes(one.said));
-  // By itself, what was changed since tells which sentences can't stand beside it.
-  const changed = {
-    ...report,
-    sections: sections.map((section, i) => (isUnchanged[i] ? { ...section, said: '' } : section)),
-    ...(isSameBeside && { raw: '' }),
-  };
-  const since = isSame ? [] : judge(changed, isSameBeside ? undefined : confirmed);
-
-  return judge(report, confirmed).map((sentences, i) => {
-    const { said, stays } = sections[i]!;
-    const isReplaced = isAllStillSaid || (isUnchanged[i] && textOf(said) !== '');
-    return sentences.map((sentence, j) => {
-      const cuts = then[i]?.ready[keyOf(sentence.pieces)];
+  if (besideSections(report, confirmed) !== handedOut.beside || !saysTheSame(sections, handedOut)) return judged;
+  return judged.map((sentences, i) => {
+    const then = matching(handedOut.sections, sections[i]!, i)!;
+    return sentences.map((sentence) => {
+      const cuts = then.ready[keyOf(sentence.pieces)];
       if (cuts === undefined) return sentence;
-      const decided = stays?.[sentence.notation];
-      const leaves = decided ?? cuts !== null;
-      if (decided === undefined && (leaves ? since[i]?.[j]?.struck : !isReplaced)) return sentence;
+      const leaves = sections[i]!.stays?.[sentence.notation] ?? cuts !== null;
       return { ...sentence, ...(cuts && settleWith(sentence.pieces, cuts)), struck: !leaves, asks: false };
     });
   });

@@ -5,7 +5,7 @@
 import type { HandedOut, ReportSection, ReportTemplate } from '../../base/records/report.ts';
 import { tell } from '../elements/elements.ts';
 import { reportEvents } from './extensions.ts';
-import { handedOutOf, judgeAgain, withTextThen } from './handedOut.ts';
+import { handedOutOf, judgedAsThen, withTextThen } from './handedOut.ts';
 import { htmlOf } from './markup.ts';
 import { type JudgedReport, judgeTemplate, type TemplateSentence, withoutStruck } from './readyText.ts';
 import { withResultsSaid } from './results.ts';
@@ -37,7 +37,8 @@ export function judgedTemplate(report: JudgedReport | undefined = shownReport())
   if (!report) return [];
   const confirmed = confirmedContent();
   const handedOut = shownReport()?.handedOut;
-  return handedOut && !report.asm ? judgeAgain(report, handedOut, judge, confirmed) : judge(report, confirmed);
+  const judged = judge(report, confirmed);
+  return handedOut && !report.asm ? judgedAsThen(report, handedOut, judged, confirmed) : judged;
 }
 
 /** Whether nothing of a section's template part leaves with the report. */
