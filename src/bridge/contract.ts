@@ -501,6 +501,8 @@ export const contract = {
   ),
   /** Another window saved the report of this study. */
   'report.onSaved': event<[uid: string]>(),
+  /** The paste key took what this window gave for the study. */
+  'report.onPasted': event<[study: string]>(),
 
   // Notes and the last members.
   /** As for a report. */

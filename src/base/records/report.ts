@@ -93,6 +93,21 @@ export interface ReportResult {
   finds: ResultFinding[];
 }
 
+/** A report's ready text as it left the panel last. */
+export interface HandedOut {
+  sections: {
+    t: string;
+    /** As plain text. */
+    said: string;
+    /** What the template said there. */
+    x: TemplateText;
+    /** By sentence, what was cut out of it; null for one that stayed out. */
+    ready: Record<string, [from: number, to: number][] | null>;
+  }[];
+  /** Fingerprint of what was said outside the sections. */
+  beside: string;
+}
+
 /** The saved report of one study. */
 export interface ReportFile {
   version: 1;
@@ -109,6 +124,8 @@ export interface ReportFile {
   asm: KeptDraft | null;
   /** Groups of wordings on which the recognisers disagreed. */
   voiceConflicts: string[][];
+  /** Absent until the report is copied or goes out in another way. */
+  handedOut?: HandedOut;
   updated: number;
 }
 

@@ -3,11 +3,12 @@ import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
 import { answerTo } from './choices.ts';
 import { contrast } from './contrast.ts';
 import { reportEvents } from './extensions.ts';
+import { saysTheSame } from './handedOut.ts';
 import { optionOf, textOf } from './markup.ts';
 import { panelStudy } from './panelStudy.ts';
 import { collect, sectionView } from './sections.ts';
 import { toldBy } from './sequences.ts';
-import { panel } from './state.ts';
+import { panel, shownReport } from './state.ts';
 
 /** By itself a choice may lie in the mark of what stays out of the report. */
 export const textBehind = (choice: Element): string =>
@@ -56,5 +57,10 @@ function answerChoices(): void {
 }
 
 export function startChoices(): void {
-  for (const event of ['sectionsDrawn', 'changed'] as const) reportEvents.on(event, answerChoices);
+  reportEvents.on('changed', answerChoices);
+  reportEvents.on('sectionsDrawn', () => {
+    const report = shownReport();
+    // One that was handed out is not answered otherwise only because it is opened again.
+    if (!report?.handedOut || !saysTheSame(report.sections, report.handedOut)) answerChoices();
+  });
 }

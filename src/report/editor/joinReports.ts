@@ -39,7 +39,7 @@ export function joinText(base: string, own: string, other: string): string {
 }
 
 /** The other window's section may stand elsewhere, or be gone. */
-const matching = (sections: readonly ReportSection[], { t }: ReportSection, i: number) =>
+export const matching = <S extends { t: string }>(sections: readonly S[], { t }: { t: string }, i: number) =>
   sections[i]?.t === t ? sections[i] : sections.find((section) => section.t === t);
 
 function joinSection(base: ReportSection, own: ReportSection, other: ReportSection): ReportSection {
@@ -94,5 +94,6 @@ export function joinReports(base: ReportFile, own: ReportFile, other: ReportFile
     raw: joinText(base.raw, own.raw, other.raw),
     asm: joinDrafts(base.asm, own.asm, other.asm),
     voiceConflicts: changed(base.voiceConflicts, own.voiceConflicts, other.voiceConflicts),
+    handedOut: changed(base.handedOut, own.handedOut, other.handedOut),
   };
 }

@@ -2,9 +2,10 @@
  * The shown report as it leaves the panel, on every way out: without the template's sentences that contradict the doctor,
  * and without its example numbers and open choices.
  */
-import type { ReportSection } from '../../base/records/report.ts';
+import type { HandedOut, ReportSection, ReportTemplate } from '../../base/records/report.ts';
 import { tell } from '../elements/elements.ts';
 import { reportEvents } from './extensions.ts';
+import { handedOutOf, judgedAsThen, withTextThen } from './handedOut.ts';
 import { htmlOf } from './markup.ts';
 import { type JudgedReport, judgeTemplate, type TemplateSentence, withoutStruck } from './readyText.ts';
 import { withResultsSaid } from './results.ts';
@@ -21,12 +22,23 @@ const withAccepted = (report: JudgedReport, accepted: ConfirmedContent | undefin
   }),
 });
 
+function sourceTemplate(): ReportTemplate | undefined {
+  const [template, handedOut] = [shownTemplate(), shownReport()?.handedOut];
+  return template && handedOut ? withTextThen(template, handedOut) : template;
+}
+
+function judge(report: JudgedReport, confirmed?: ConfirmedContent): TemplateSentence[][] {
+  const read = withResultsSaid(withAccepted(report, confirmed), sourceTemplate(), shownReport()?.results ?? []);
+  return judgeTemplate(read.report, read.template, confirmed);
+}
+
 /** For each section the sentences of its template part. */
-export function judgedTemplate(report: JudgedReport | undefined = shownReport()) {
+export function judgedTemplate(report: JudgedReport | undefined = shownReport()): TemplateSentence[][] {
   if (!report) return [];
   const confirmed = confirmedContent();
-  const read = withResultsSaid(withAccepted(report, confirmed), shownTemplate(), shownReport()?.results ?? []);
-  return judgeTemplate(read.report, read.template, confirmed);
+  const handedOut = shownReport()?.handedOut;
+  const judged = judge(report, confirmed);
+  return handedOut && !report.asm ? judgedAsThen(report, handedOut, judged, confirmed) : judged;
 }
 
 /** Whether nothing of a section's template part leaves with the report. */
@@ -38,12 +50,23 @@ export const withDraftText = (section: ReportSection, text: string | undefined):
   text === undefined ? section : { ...section, said: htmlOf([text]) };
 
 /** The simple window takes the draft along, the detailed one leaves it until it is accepted. */
-export function leavingSections(): ReportSection[] {
+function leavingReport(): JudgedReport {
   const { sections = [], asm, raw = '' } = shownReport() ?? {};
   const taken = asm && isSimple() ? sections.map((section, i) => withDraftText(section, asm.secs[i])) : sections;
   // What stays behind was said all the same: the template may not leave with the opposite.
   const behind = asm ? [...(isSimple() ? [] : Object.values(asm.secs)), ...asm.unclear].join('\n') : raw;
-  return withoutStruck(taken, judgedTemplate({ sections: taken, asm: null, raw: behind }));
+  return { sections: taken, asm: null, raw: behind };
+}
+
+export function leavingSections(): ReportSection[] {
+  const report = leavingReport();
+  return withoutStruck(report.sections, judgedTemplate(report));
+}
+
+/** What becomes of the ready text when the report leaves now. */
+export function leavingReadyText(): HandedOut {
+  const report = leavingReport();
+  return handedOutOf(report, sourceTemplate(), judgedTemplate(report), confirmedContent());
 }
 
 const isGap = ({ struck, asks }: TemplateSentence) => asks && !struck;

@@ -71,9 +71,11 @@ export const firstSection = ({ sections }: OpenReport): number =>
     sections.findIndex(({ t }) => !PREAMBLE.includes(t)),
   );
 
-export function fileOf({ tpl, sections, live, log, results, raw, asm, voiceConflicts }: OpenReport): ReportFile {
-  const recent = log.slice(-SAVED_LOG_ENTRIES);
-  return { version: 1, tpl, sections, live, log: recent, results, raw, asm, voiceConflicts, updated: Date.now() };
+export function fileOf(report: OpenReport): ReportFile {
+  const { tpl, sections, live, results, raw, asm, voiceConflicts, handedOut } = report;
+  const log = report.log.slice(-SAVED_LOG_ENTRIES);
+  const updated = Date.now();
+  return { version: 1, tpl, sections, live, log, results, raw, asm, voiceConflicts, handedOut, updated };
 }
 
 // A file may have been edited by hand or written by another version: what is wrong in it is left out, the rest stays.
@@ -111,6 +113,13 @@ const LOG_ENTRY = v.object({
 });
 const FINDING = v.object({ says: v.string(), organ: orNone(v.string()), denials: orNone(v.array(v.string())) });
 const RESULT = v.object({ source: v.string(), text: v.string(), finds: v.array(FINDING) });
+const CUTS = v.array(v.tuple([v.number(), v.number()]));
+const HANDED_OUT = v.object({
+  sections: v.array(
+    v.object({ t: v.string(), said: v.string(), x: v.string(), ready: v.record(v.string(), v.nullable(CUTS)) }),
+  ),
+  beside: v.string(),
+});
 const CONFLICT = v.pipe(v.array(v.pipe(v.string(), v.regex(/\S/))), v.minLength(2));
 
 /** Null for a file without sections. */
@@ -127,5 +136,6 @@ export function reportOfFile(file: { [Field in keyof ReportFile]: unknown }): Op
     raw: v.parse(TEXT, file.raw),
     asm: readKeptDraft(file.asm),
     voiceConflicts: soundOnes(CONFLICT, file.voiceConflicts),
+    handedOut: v.parse(orNone(HANDED_OUT), file.handedOut),
   };
 }

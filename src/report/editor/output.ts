@@ -5,7 +5,7 @@ import { isOpen, tell, ui } from '../elements/elements.ts';
 import { plainText } from '../plainReport.ts';
 import { extensions, reportEvents } from './extensions.ts';
 import { leavingSections } from './leaving.ts';
-import { noteHandedOut, parts } from './saving.ts';
+import { keepReadyText, noteHandedOut, parts } from './saving.ts';
 import { leftovers } from './sectionText.ts';
 import { measureText } from './slot.ts';
 import { panel, shownReport } from './state.ts';
@@ -17,7 +17,9 @@ export function mayLeave(action: 'copy' | 'save' | 'note'): boolean {
     // The assistant reads it in a moment, and tells what it understood.
     if (extensions.assistant?.draft()) return false;
   }
-  return extensions.drafts?.takeDraft(action) ?? true;
+  if (extensions.drafts?.takeDraft(action) === false) return false;
+  keepReadyText();
+  return true;
 }
 
 /** What the doctor should know of a text that has just left: the gaps in it, and a conclusion or measurement that it lacks. */

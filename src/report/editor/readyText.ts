@@ -124,17 +124,16 @@ let latest: { key: string; plan: Pick<RoutingPlan, 'items' | 'unclear'> } = {
 };
 
 /** The free dictation as a draft would place it. */
-function placed(sections: readonly ReportSection[], raw: string) {
+function placed(sections: readonly ReportSection[], raw: string): Pick<RoutingPlan, 'items' | 'unclear'> {
+  if (!raw.trim()) return { items: [], unclear: [] };
   const key = [raw.trim(), ...sections.map(({ t }) => t)].join('\n');
   if (latest.key !== key)
     latest = {
       key,
-      plan: raw.trim()
-        ? plan(
-            sections.map((section) => ({ ...section, x: textOf(section.tpl) })),
-            raw,
-          )
-        : { items: [], unclear: [] },
+      plan: plan(
+        sections.map((section) => ({ ...section, x: textOf(section.tpl) })),
+        raw,
+      ),
     };
   return latest.plan;
 }

@@ -11,7 +11,7 @@ import { flush as saveMarks } from '../../viewer/notes/saving.ts';
 import { tell, ui } from '../elements/elements.ts';
 import { extensions, reportEvents } from './extensions.ts';
 import { joinReports } from './joinReports.ts';
-import { leavingSections } from './leaving.ts';
+import { leavingReadyText, leavingSections } from './leaving.ts';
 import { fileOf, reportOfFile } from './openReport.ts';
 import { panelStudy } from './panelStudy.ts';
 import { collect, confirmedContent } from './sections.ts';
@@ -62,7 +62,7 @@ export function changed(): void {
   reportEvents.emit('changed', shown.report);
 }
 
-/** After the program changed a report that the doctor had left for another patient's. */
+/** After the program changed what the screen doesn't show, or a report that the doctor had left for another patient's. */
 export function changedUnseen(held: StudyReport): void {
   held.unsaved = true;
   setUnsaved(unsavedReports, true);
@@ -81,6 +81,23 @@ async function join(held: StudyReport): Promise<boolean> {
   Object.assign(held.report, joined);
   reportEvents.emit('joined', held);
   return true;
+}
+
+/** The shown report leaves the panel: handed out again, it says the same. Without a UID it doesn't outlast the program. */
+export function keepReadyText(): void {
+  const { shown } = panel;
+  if (!shown || shown.uid === UNKNOWN_UID) return;
+  collect();
+  const handedOut = leavingReadyText();
+  if (JSON.stringify(handedOut) === JSON.stringify(shown.report.handedOut)) return;
+  shown.report.handedOut = handedOut;
+  changedUnseen(shown);
+}
+
+/** The paste key took the report. What the doctor has to look at by now is not settled by that. */
+export function notePasted(study: string): void {
+  const { shown } = panel;
+  if (shown?.key === study && !extensions.drafts?.whyHeld(shown.report)) keepReadyText();
 }
 
 async function write(held: StudyReport, seen: number | null = held.stored.updated): Promise<boolean> {

@@ -16,6 +16,8 @@ export interface Settled {
   shown: { pieces: Piece[]; leaves: boolean }[];
   /** A gap stays that the doctor has to see first. */
   asks: boolean;
+  /** What stays out, in the sentence with one letter for each field. */
+  cuts: readonly Range[];
 }
 
 const isOpenSlot = (piece: Piece): piece is Slot => isSlot(piece) && !piece.vals.length;
@@ -123,7 +125,7 @@ function clauseCuts(text: string): Range[] | null {
   return cuts;
 }
 
-const overlaps = (cuts: Range[], at: number) => cuts.some(([from, to]) => from <= at && at < to);
+const overlaps = (cuts: readonly Range[], at: number) => cuts.some(([from, to]) => from <= at && at < to);
 
 const SIDES = /^(?:прав|лев)[а-яё]+$/i;
 /** «МР-картина ⟨транссфинктерного|экстрасфинктерного⟩ параректального свища» */
@@ -149,9 +151,35 @@ const brackets = (text: string): Range[] =>
     .filter(([inside]) => FIELD.test(inside) && !inside.includes(DONE))
     .map(({ index, 0: inside }) => [index, index + inside.length]);
 
+function partsOf(sentence: readonly Piece[], from: number, to: number): Piece[] {
+  let end = 0;
+  return sentence.flatMap((piece): Piece[] => {
+    const start = end;
+    end += letterOf(piece).length;
+    if (end <= from || start >= to) return [];
+    return [typeof piece === 'string' ? piece.slice(Math.max(0, from - start), to - start) : piece];
+  });
+}
+
+/** Without any cut, open numbers stay as gaps. */
+export function settleWith(sentence: readonly Piece[], cuts: readonly Range[]): Settled {
+  if (!cuts.length)
+    return { leaving: sentence.map(asGap), shown: [{ pieces: [...sentence], leaves: true }], asks: false, cuts };
+  const { length } = sentence.map(letterOf).join('');
+  const shown: Settled['shown'] = [];
+  for (let at = 0; at < length; ) {
+    const leaves = !overlaps(cuts, at);
+    let end = at + 1;
+    while (end < length && overlaps(cuts, end) !== leaves) end++;
+    shown.push({ pieces: partsOf(sentence, at, end), leaves });
+    at = end;
+  }
+  return { leaving: tidied(shown.flatMap((part) => (part.leaves ? part.pieces : []))), shown, asks: false, cuts };
+}
+
 /** `stock` is the template's own text, which may be left out unasked. */
 export function settle(sentence: readonly Piece[], stock: string): Settled {
-  const whole = { leaving: [...sentence], shown: [{ pieces: [...sentence], leaves: true }], asks: false };
+  const whole = settleWith(sentence, []);
   if (!sentence.some((piece) => isOpen(piece) || isHalfFilled(piece))) return whole;
 
   const text = sentence.map(letterOf).join('');
@@ -168,39 +196,20 @@ export function settle(sentence: readonly Piece[], stock: string): Settled {
   const found = FIELD.test(rest) ? clauseCuts(rest) : [];
   const cuts = [...small, ...(found ?? [])];
 
-  const partsOf = (from: number, to: number): Piece[] =>
-    sentence.flatMap((piece, i): Piece[] => {
-      const [start, end] = [starts[i]!, starts[i]! + letterOf(piece).length];
-      if (end <= from || start >= to) return [];
-      return [typeof piece === 'string' ? piece.slice(Math.max(0, from - start), to - start) : piece];
-    });
-  const isStock = ([from, to]: Range) => {
-    const words = tidyText(exactText(partsOf(from, to), 'notation')).replace(/^[,;]\s*/, '');
+  const isStock = (cut: Range) => {
+    const words = tidyText(exactText(partsOf(sentence, ...cut), 'notation')).replace(/^[,;]\s*/, '');
     return tidyText(stock).includes(words);
   };
-  if (!found || sentence.some(isHalfFilled) || !cuts.every(isStock) || losesFinding(sentence, partsOf, found))
-    return { leaving: sentence.map(asGap), shown: whole.shown, asks: true };
-
-  const shown: Settled['shown'] = [];
-  for (let at = 0; at < text.length; ) {
-    const leaves = !overlaps(cuts, at);
-    let end = at + 1;
-    while (end < text.length && overlaps(cuts, end) !== leaves) end++;
-    shown.push({ pieces: partsOf(at, end), leaves });
-    at = end;
-  }
-  return { leaving: tidied(shown.flatMap((part) => (part.leaves ? part.pieces : []))), shown, asks: false };
+  if (!found || sentence.some(isHalfFilled) || !cuts.every(isStock) || losesFinding(sentence, found))
+    return { ...whole, asks: true };
+  return settleWith(sentence, cuts);
 }
 
 /** «Определяется ⟨медианная|парамедианная⟩ протрузия»: the doctor chose a template that says there is one. */
-function losesFinding(
-  sentence: readonly Piece[],
-  partsOf: (from: number, to: number) => Piece[],
-  cuts: Range[],
-): boolean {
+function losesFinding(sentence: readonly Piece[], cuts: Range[]): boolean {
   if (!sentence.some(isOpenChoice)) return false;
   return cuts.some((cut) => {
-    const lost = partsOf(...cut);
+    const lost = partsOf(sentence, ...cut);
     const readings = [0, -1].map((option) =>
       exactText(lost.map((piece) => (isOpenChoice(piece) ? piece.options.at(option)! : piece))),
     );

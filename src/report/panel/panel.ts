@@ -16,7 +16,7 @@ import { inputTarget, insertText } from '../editor/insertText.ts';
 import { drawWaiting, insertLast, receiveMeasurement } from '../editor/measurements.ts';
 import { addToNotes, copyReport } from '../editor/output.ts';
 import { panelStudy } from '../editor/panelStudy.ts';
-import { changed, parts, publishCurrent, saveNow } from '../editor/saving.ts';
+import { changed, notePasted, parts, publishCurrent, saveNow } from '../editor/saving.ts';
 import { startSectionActions } from '../editor/sectionActions.ts';
 import { reveal } from '../editor/sections.ts';
 import { panel, SETTINGS } from '../editor/state.ts';
@@ -137,6 +137,7 @@ function startControls(): void {
 
 function followOtherWindows(): void {
   api.report.onSaved((uid) => void hearSaved(uid).catch(console.error));
+  api.report.onPasted(notePasted);
   reportEvents.on('joined', drawJoined);
   addEventListener('storage', ({ key }) => {
     if (key === SETTINGS.autotexts) renderAuto();

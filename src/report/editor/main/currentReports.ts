@@ -4,6 +4,7 @@ import type { Program } from '../../../shell/main/program.ts';
 import { cleanParts, cut } from '../../main/cleanParts.ts';
 
 interface Current {
+  window: ProgramWindow;
   study: string;
   /** Empty when the files don't tell it. */
   patient: string;
@@ -32,6 +33,7 @@ export function watchCurrentReports(program: Program) {
   });
   bridge.hear('report.current', ({ window }, parts, study, why, patient) => {
     current.set(window, {
+      window,
       study: cut(study, 1000),
       patient: cut(patient, 1000),
       parts: parts ? cleanParts(parts) : null,

@@ -34,10 +34,11 @@ export function createPasteKey(program: Program, clipboard: ReportClipboard) {
 
   async function press(): Promise<void> {
     if (state.locked) return;
-    const { study, parts, why } = reports.inFocus() ?? {};
-    if (!parts || (!parts.desc.length && !parts.concl)) {
+    const current = reports.inFocus();
+    const { study, parts } = current ?? {};
+    if (!current || !parts || (!parts.desc.length && !parts.concl)) {
       await clipboard.takeAway().catch(record);
-      return notify(why || 'Описания пока нет: откройте исследование и панель «Описание»');
+      return notify(current?.why || 'Описания пока нет: откройте исследование и панель «Описание»');
     }
 
     const report = JSON.stringify([study, parts]);
@@ -50,6 +51,7 @@ export function createPasteKey(program: Program, clipboard: ReportClipboard) {
       firstPress = null;
       return notify('Не удалось скопировать описание');
     }
+    bridge.send(current.window, 'report.onPasted', current.study);
 
     if (reports.programInFront()) return;
     const askToPaste = () =>

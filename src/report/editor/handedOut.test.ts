@@ -1,0 +1,60 @@
+// @vitest-environment jsdom
+import { expect, test } from 'vitest';
+import type { ReportSection, ReportTemplate } from '../../base/records/report.ts';
+import { handedOutOf, judgedAsThen } from './handedOut.ts';
+import { htmlOf, textOf } from './markup.ts';
+import { fileOf, newReport, reportOfFile } from './openReport.ts';
+import { judgeTemplate, withoutStruck } from './readyText.ts';
+
+const TEMPLATE: ReportTemplate = {
+  id: 't',
+  group: '',
+  name: 't',
+  sections: [
+    { t: 'Печень', x: 'Не увеличена. Контуры ровные.' },
+    { t: 'Протоки', x: 'Не расширены. Общий проток диаметром ⟦5 мм⟧, без дефектов.', ties: ['Печень: киста'] },
+    { t: 'Почки', x: 'Не увеличены.', ties: ['Печень: отёк'] },
+  ],
+};
+
+/** A report that an earlier version handed out with the liver's contours, with the kidneys out, and without a cut. */
+function handedOutReport() {
+  const report = newReport(TEMPLATE);
+  report.sections[0]!.said = 'Киста.';
+  const handedOut = handedOutOf(report, TEMPLATE, judgeTemplate(report, TEMPLATE));
+  const [liver, ducts, kidneys] = handedOut.sections.map(({ ready }) => ready);
+  liver![Object.keys(liver!)[1]!] = [];
+  for (const sentence of Object.keys(ducts!)) ducts![sentence] = [];
+  kidneys![Object.keys(kidneys!)[0]!] = null;
+  return reportOfFile(JSON.parse(JSON.stringify(fileOf({ ...report, handedOut }))))!;
+}
+
+const LIVER = 'Контуры ровные.';
+const DUCTS = 'Не расширены. Общий проток диаметром — мм, без дефектов.';
+
+test.each<[string, (liver: ReportSection, ducts: ReportSection, kidneys: ReportSection) => void, string[]]>([
+  ['nothing', () => {}, [LIVER, DUCTS, '']],
+  ['a finding that denies more', (liver) => (liver.said += ' Отёк.'), ['', '', '']],
+  ['a finding elsewhere', (_, ducts) => (ducts.said = 'Расширены.'), ['', '', 'Не увеличены.']],
+  [
+    'the words that stood in its place',
+    (liver) => (liver.said = ''),
+    [`Не увеличена. ${LIVER}`, 'Не расширены. Общий проток без дефектов.', 'Не увеличены.'],
+  ],
+  [
+    'a sentence brought back',
+    (_, __, kidneys) => (kidneys.stays = { 'Не увеличены.': true }),
+    [LIVER, DUCTS, 'Не увеличены.'],
+  ],
+  [
+    'a measured number',
+    (_, ducts) => (ducts.tpl = ducts.tpl.replace(/<span.*<\/span>/, htmlOf([{ tpl: '5 мм', vals: [7] }]))),
+    [LIVER, DUCTS.replace('—', '7'), ''],
+  ],
+])('an earlier decision holds until something changes that it was made from: %s', (_, change, expected) => {
+  const report = handedOutReport();
+  const [liver, ducts, kidneys] = report.sections as [ReportSection, ReportSection, ReportSection];
+  change(liver, ducts, kidneys);
+  const judged = judgedAsThen(report, report.handedOut!, judgeTemplate(report, TEMPLATE));
+  expect(withoutStruck(report.sections, judged).map(({ tpl }) => textOf(tpl))).toEqual(expected);
+});
