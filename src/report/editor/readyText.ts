@@ -5,14 +5,16 @@
  */
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import type { ReportSection, ReportTemplate, TemplateSection } from '../../base/records/report.ts';
+import { low } from '../../base/wordEdges.ts';
 import { plan, type RoutingPlan } from '../drafting/local/plan.ts';
 import { sentencesOf } from '../language/forms.ts';
 import { segmentLevel } from '../language/segments.ts';
-import { isFinding, isSaidAbsent } from '../placing/learned.ts';
+import { isFinding, isSaidAbsent, isStructure } from '../placing/learned.ts';
 import { saysNormal } from '../placing/normal.ts';
 import { readerOf } from '../placing/reportReader.ts';
 import { isPredicate } from '../placing/wordForms.ts';
 import { wordsOf } from '../placing/words.ts';
+import { deniesOfSegment, tellsOfSegment } from '../templates/segmentFindings.ts';
 import {
   exactText,
   htmlOf,
@@ -79,17 +81,23 @@ const settledSentences = (section: ReportSection, template?: Pick<ReportTemplate
 interface Finding {
   t: string;
   text: string;
+  /** In lower case, without what it says is not there. */
+  found: string;
   /** Other sections that it names. */
   also: readonly string[];
 }
+
+/** «Протрузия без сдавления корешков», «спинного мозга не достигает», «не сдавливая мешок» */
+const NOT_REACHED =
+  / без [^,.;]*|(?:[а-яё]+ого )?[а-яё]+ не (?:каса|достига|доход)[а-яё]*|(?<![а-яё])не (?:каса|достига|контактир|сдавлива|деформир)[а-яё]*[^,.;]*/g;
 
 /**
  * «Сегмент» of any level, or «Матка: удален» where the word was said there; «Сегмент: кореш: свободно» denies only sentences
  * with the last word.
  */
-function isTied({ t, text }: Finding, tie: string, sentence: string): boolean {
+function isTied({ t, found }: Finding, tie: string, sentence: string): boolean {
   const [title = '', word = '', denied = ''] = tie.split(': ');
-  return t.startsWith(title) && text.toLowerCase().includes(word) && sentence.includes(denied);
+  return t.startsWith(title) && found.includes(word) && sentence.includes(denied);
 }
 
 /** Of what stands before the description only a comparison tells what is found now: «грыжа L4-L5 уменьшилась». */
@@ -97,15 +105,37 @@ const tellsOfNow = ({ t, text }: Finding): boolean =>
   !PREAMBLE.includes(t) || (t === COMPARISON && wordsOf(text).some(isFinding));
 
 const statesIn = (text: string): string[] =>
-  wordsOf(text).flatMap((word) => (isPredicate(word) ? word.slice(0, 5) : []));
-/** «Желудочки и борозды расширены», and «борозды не расширены». */
-const deniesState = (text: string, sentence: string): boolean =>
-  /(?<![а-яё])не /i.test(sentence) && statesIn(text).some((state) => statesIn(sentence).includes(state));
+  wordsOf(text).flatMap((word) => (isPredicate(word) && word !== 'не' ? word.slice(0, 5) : []));
+/** «Желудочки и борозды расширены», and «борозды не расширены», but not that of other things: «аорта не расширена». */
+const deniesState = (text: string, sentence: string): boolean => {
+  const [before, denied] = sentence.split(/(?<![а-яё])не /i);
+  const things = wordsOf(before!).filter(isStructure);
+  return (
+    denied !== undefined &&
+    statesIn(text).some((state) => statesIn(sentence).includes(state)) &&
+    (!things.length || things.some((thing) => low(text).includes(thing.slice(0, 5))))
+  );
+};
+
+/** «Очаговых изменений не выявлено» is denied by any finding, «жировое тело без отёка» only by an oedema. */
+const OF_ANY_KIND =
+  /^(?:в пределах зоны исследования )?не изменен|изменени|образовани|очаг|особенност|обычной формы|равномерной толщины/;
+const deniesAbsence = (text: string, sentence: string): boolean =>
+  OF_ANY_KIND.test(low(sentence)) ||
+  wordsOf(sentence).some((word) => isSaidAbsent(word) && low(text).includes(word.replace(/ов$|[а-я]$/, '')));
+
+const NODES = 'Лимфатические узлы';
+/** «Жидкость вокруг печени» is not in it. */
+const NEARBY =
+  /(?<![а-яё])(?:вокруг|вдоль|над|под|при|около|позади)(?: (?:и )?[а-яё]+(?:[аяыиую]|ов|ей|[оеиы][мх]|[ое]й|ого|ью)(?![а-яё])){1,3}/gi;
 
 /** «Кисты в печени и почках» stands with the liver. With the kidneys it denies that there is nothing, but not their size. */
-const deniesThere = ({ also, text }: Finding, title: string, sentence: string): boolean =>
-  also.includes(title) &&
-  (segmentLevel(title) !== '' || wordsOf(sentence).some(isSaidAbsent) || deniesState(text, sentence));
+const deniesThere = ({ t, also, text, found }: Finding, title: string, sentence: string): boolean => {
+  const segment = segmentLevel(title);
+  if (segment) return tellsOfSegment(t, text, segment) && deniesOfSegment(found, sentence);
+  // A large node beside an organ is none of its own.
+  return also.includes(title) && !t.startsWith(NODES) && (deniesAbsence(text, sentence) || deniesState(text, sentence));
+};
 
 /** What was found elsewhere that a ready sentence of a section can't stand beside. */
 const replacing = (
@@ -154,7 +184,8 @@ export function judgeTemplate(
   const findingOf = (at: number, text: string): Finding => ({
     t: sections[at]!.t,
     text,
-    also: reader.namedIn(text).flatMap((to) => (to === at ? [] : sections[to]!.t)),
+    found: text.toLowerCase().replace(NOT_REACHED, ''),
+    also: reader.namedIn(text.replace(NEARBY, '')).flatMap((to) => (to === at ? [] : sections[to]!.t)),
   });
   const findings = sections.flatMap(({ k }, i): Finding[] =>
     k ? [] : sentencesOf(said[i]!).flatMap((text) => (saysNormal(text) ? [] : findingOf(i, text))),
