@@ -1,7 +1,7 @@
 /** Remarks by themselves, where no report tells which sections there are. */
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import { isFinding, titles } from './learned.ts';
-import { type ReportReader, reportReader } from './reportReader.ts';
+import { inOneLine, type ReportReader, reportReader } from './reportReader.ts';
 import { METHOD, NAME } from './reportSubjects.ts';
 import { isPreposition } from './wordForms.ts';
 import { wordsOf } from './words.ts';
@@ -18,6 +18,9 @@ const namesFinding = (text: string): boolean => wordsOf(text).some(isFinding);
 /** Whether what was said next goes on with the last remark. Another finding is another remark. */
 export const goesOn = (remark: string, next: string): boolean =>
   !(namesFinding(remark) && namesFinding(next) && !/^и /i.test(next)) && reader().goesOn(remark, next);
+
+/** The sentences of a conclusion, which may speak of anything. */
+export const sentencesSaid = (text: string): string[] => reader().cut(text).map(inOneLine);
 
 /** So probable it has to be. */
 const PROBABLE = 0.6;

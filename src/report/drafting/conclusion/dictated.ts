@@ -5,9 +5,8 @@ import { low, WORD_END, wholeWord } from '../../../base/wordEdges.ts';
 import { conclusionHeading } from '../../language/conclusionHeading.ts';
 import { asSentence, dPlain } from '../../language/forms.ts';
 import { draftSpeech } from '../../language/spokenOrders.ts';
-import { goesOn } from '../../placing/anyReport.ts';
+import { sentencesSaid } from '../../placing/anyReport.ts';
 import { isFinding } from '../../placing/learned.ts';
-import { inOneLine } from '../../placing/reportReader.ts';
 
 export interface ConclusionRange {
   /** Where the word «заключение» stands. */
@@ -70,19 +69,6 @@ const NOT_NOW = new RegExp(
 const DECLINED =
   /^(?:(?:пока\s+)?не\s+(?:буду|надо|нужно|требуется|готово)|остав(?:ь|ьте|ить)\s+(?:пустым|пусто|как\s+есть)|(?:пропусти|отложи|отмени)(?:т[еь])?|отменяю|(?:будет\s+)?(?:позже|потом))$/;
 
-/** A sentence ends where the doctor drew breath and another one can begin. */
-function sentencesIn(text: string): string[] {
-  const sentences: string[] = [];
-  for (const breath of text.split('\n')) {
-    const last = sentences.at(-1);
-    const [first = ''] = breath.split(' ');
-    if (last !== undefined && !isFinding(low(first)) && goesOn(last, breath))
-      sentences[sentences.length - 1] = `${last} ${breath}`;
-    else sentences.push(breath);
-  }
-  return sentences;
-}
-
 /** The conclusion that the doctor dictated, as a sentence; empty for none and for remarks such as «пока не диктую». */
 export function dictatedConclusion(said: string, sections: SectionHeading[] = []): string {
   const text = conclusionRange(draftSpeech(said).text, sections)?.text ?? '';
@@ -91,8 +77,8 @@ export function dictatedConclusion(said: string, sections: SectionHeading[] = []
   const firstClause = words.split(/[.!?,;](?!\d)|\n/)[0]!.trim();
   return NOT_NOW.test(firstClause) || DECLINED.test(firstClause)
     ? ''
-    : sentencesIn(text)
-        .map((sentence) => asSentence(inOneLine(sentence)))
+    : sentencesSaid(text)
+        .map((sentence) => asSentence(sentence))
         .join('\n');
 }
 
