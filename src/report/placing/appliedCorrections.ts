@@ -10,7 +10,7 @@ import { dPlain } from '../language/forms.ts';
 import { withHyphens } from '../language/spelling.ts';
 import { isSaidAbsent } from './learned.ts';
 import { ALIKE, isDescribing, isSame, type Pair, repairOf, type Word, wordsOf } from './repair.ts';
-import { isPredicate, isPreposition } from './wordForms.ts';
+import { isAdjective, isPredicate, isPreposition } from './wordForms.ts';
 
 const FILLER = `(?:(?:ах|ну|так|э+|я|это|вс[её]-?таки)${WORD_END}[\\s,]*)*`;
 /** «Ой», «нет, простите», and what stands before «не 12, а 15 мм»; «нет» with a full stop denies, and so does «нет, ой». */
@@ -59,6 +59,9 @@ function changesOf(pairs: readonly Pair[], before: readonly Word[], after: reado
   const isReversed = denies(before.slice(before.indexOf(first.was))) !== denies(said);
   if (pairs.every(isSame) && (isReversed || (isMore && left === 1)))
     return [{ start: first.was.start, end: before.at(-1)!.end, text: tail.slice(after[0]!.start, last.now.end) }];
+  // «Печень 150 мм, простите, селезёнка 120 мм», «L4-L5 протрузия 3 мм, простите, L5-S1 грыжа 6 мм»
+  const namesOther = after[0] !== first.now && after[0]!.kind !== 'link' && !isDescribing(after[0]!);
+  if (namesOther || pairs.filter((pair) => !isSame(pair) && !/link|unit/.test(pair.was.kind)).length > 2) return [];
   // What else was said can only follow the last words: «в левой пазухе, нет, в правой киста».
   if (isMore && left > 1) return [];
   return pairs.map(({ was, now }, i) => ({
@@ -68,11 +71,12 @@ function changesOf(pairs: readonly Pair[], before: readonly Word[], after: reado
   }));
 }
 
-/** «Не 12, а 15 мм» names what gives way. */
+/** «Не 12, а 15 мм» names what gives way. «Шейка не увеличена, а утолщена» doesn't, whatever else was said to be. */
 function namedIn(words: readonly Word[], named: readonly Word[]): readonly Word[] {
   const at = words.findLastIndex((_, i) => named.every(({ text }, n) => words[i + n]?.text === text));
   const end = at + named.length;
-  return at < 0 ? [] : words.slice(at, end + Number(words[end]?.kind === 'unit'));
+  const tells = named.some(({ kind, text }) => kind === 'other' && (isPredicate(text) || isAdjective(text)));
+  return at < 0 || (tells && end < words.length) ? [] : words.slice(at, end + Number(words[end]?.kind === 'unit'));
 }
 
 /** «Не разрыв, растяжение» without the first two words */
@@ -122,9 +126,10 @@ export function withCorrectionsApplied(
   for (let turn = TURN.exec(text); turn; turn = TURN.exec(text)) {
     const { 0: words, index } = turn;
     const head = text.slice(0, index);
-    const isDenial = /^\s*нет\s+$/i.test(words) && lacksDenial(wordsOf(head.slice(-LOOKS_BACK), 0, remarksOf));
+    const denial = /^\s*нет(?=\s+(?:нет?\s|$))/i.exec(words)?.[0];
+    const isDenial = denial && lacksDenial(wordsOf(head.slice(-LOOKS_BACK), 0, remarksOf));
     const found = isDenial ? undefined : corrected(head, turn, text.slice(index + words.length), remarksOf);
-    TURN.lastIndex = index + (found ? 0 : words.length);
+    TURN.lastIndex = index + (found ? 0 : (isDenial ? denial : words).length);
     if (!found) continue;
     text = found.text;
     fixed.push(found.correction);

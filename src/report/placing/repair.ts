@@ -59,9 +59,9 @@ export function wordsOf(text: string, from: number, remarksOf: (text: string) =>
 export const isDescribing = ({ text }: Word): boolean => isAdjective(text) || isOblique(text);
 const countOf = ({ text }: Word): number => numbersOf(dNum(text)).length;
 
-/** How surely one of the same form takes the place of a word; the same, a value or an opposite, and any other. */
+/** How surely a word takes the place of one that merely has its form, of a value or an opposite, and of the same. */
 export const ALIKE = 1;
-const [SAME, SURE, OTHER] = [3, 2.5, -0.5];
+const [SURE, SAME] = [2.5, 3];
 /** What it costs to leave a word between two that are said anew, to add one, and to mean an earlier remark. */
 const COSTS = { left: 1, described: 0.7, added: 1, earlier: 4 };
 
@@ -69,11 +69,11 @@ const COSTS = { left: 1, described: 0.7, added: 1, earlier: 4 };
 function likeness(now: Word, was: Word): number | undefined {
   const { kind, text } = now;
   if (kind !== was.kind) return undefined;
-  if (kind === 'unit') return text[0] === was.text[0] ? ALIKE : undefined;
+  if (kind === 'unit') return text[0] === was.text[0] ? ALIKE / 3 : undefined;
   if (kind === 'link') return areOpposed(text, was.text) ? SURE : 0;
   if (text === was.text) return SAME;
   if (kind === 'size' || kind === 'level') return countOf(now) < countOf(was) ? undefined : SURE;
-  if (kind !== 'finding' && text.at(-1) !== was.text.at(-1)) return OTHER;
+  if (kind !== 'finding' && text.at(-1) !== was.text.at(-1)) return undefined;
   return kind === 'side' || kind === 'ordinal' || areOpposed(text, was.text) ? SURE : ALIKE;
 }
 
@@ -127,7 +127,8 @@ export function repairOf(before: readonly Word[], after: readonly Word[]): Repai
     const isOfLast = pairs.at(-1)?.was.remark === last.remark;
     const isNamed = pairs.some((pair) => isSame(pair) && pair.was.kind === 'other');
     const sure = isOfLast ? score : isNamed ? score - COSTS.earlier : 0;
-    if (pairs[0]?.was === was && sure > best.score) best = { score: sure, pairs };
+    const isTold = sure > (was === last ? 0 : ALIKE);
+    if (pairs[0]?.was === was && isTold && sure > best.score) best = { score: sure, pairs };
     behind = here;
   }
   return best;
