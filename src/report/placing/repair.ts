@@ -13,8 +13,9 @@ const VERTEBRA = `(?:th|[clst]|${VERTEBRA_LETTER})\\s*${NUMBER}`;
 const LEVEL = `${VERTEBRA}(?:\\s*[-–—]?\\s*${VERTEBRA}|[-–—]\\d\\d?)?`;
 const UNIT =
   '[%°]|(?:[мс]м[²³]?|мл|hu|(?:милли|санти)метр[а-яё]*|миллилитр[а-яё]*|градус[а-яё]*|процент[а-яё]*)(?![а-яё])';
-/** «14 на 12», but not «две кисты» */
-const SIZE = `${NUMBER}(?:\\s*(?:на|[xх×*])?\\s*${NUMBER})*(?!\\s+(?!${UNIT})[а-яё]{3,}(?:[аыи]|ов|ей)${WORD_END})`;
+const SIZE = `${NUMBER}(?:\\s*(?:на|[xх×*])?\\s*${NUMBER})*`;
+/** «Две кисты» are no size. */
+const COUNTS = new RegExp(`^ (?!${UNIT})[а-яё]{3,}(?:[аыи]|ов|ей)${WORD_END}`, 'i');
 const WORD = new RegExp(
   `${WORD_START}(?:не\\s+)?(?:(?<level>${LEVEL})|(?<size>${SIZE})|(?<unit>${UNIT})|(?<word>[a-zа-яё]+(?:-[a-zа-яё]+|\\d+)*))`,
   'gi',
@@ -45,8 +46,9 @@ export function wordsOf(text: string, from: number, remarksOf: (text: string) =>
   for (const remark of remarksOf(text)) starts.push(text.indexOf(remark, starts.at(-1)));
   return Array.from(text.matchAll(WORD), ({ 0: found, index, groups }) => {
     const [kind, said] = Object.entries(groups!).find(([, part]) => part)!;
+    const isCount = kind === 'size' && COUNTS.test(text.slice(index + found.length));
     return {
-      kind: kind === 'word' ? kindOf(low(said)) : kind,
+      kind: isCount ? 'count' : kind === 'word' ? kindOf(low(said)) : kind,
       text: low(said),
       isDenied: /^(?:не|нет|без)(?![а-яё])/i.test(found),
       start: from + index,
@@ -62,8 +64,10 @@ const countOf = ({ text }: Word): number => numbersOf(dNum(text)).length;
 /** How surely a word takes the place of one that merely has its form, of a value or an opposite, and of the same. */
 export const ALIKE = 1;
 const [SURE, SAME] = [2.5, 3];
+/** The last value is the likeliest to be meant. */
+const NEAR = 0.4;
 /** What it costs to leave a word between two that are said anew, to add one, and to mean an earlier remark. */
-const COSTS = { left: 1, described: 0.7, added: 1, earlier: 4 };
+const COSTS = { left: 1.5, described: 0.7, added: 1, earlier: 4 };
 
 /** Undefined for never. */
 function likeness(now: Word, was: Word): number | undefined {
@@ -97,13 +101,16 @@ function followed({ was, now }: Pair, next: Repair): Repair {
 
 /** Another value is never only added. */
 const costOf = (word: Word): number =>
-  isDescribing(word) ? COSTS.described : /size|level|side/.test(word.kind) ? Infinity : COSTS.added;
+  isDescribing(word) ? COSTS.described : /size|count|level|side/.test(word.kind) ? Infinity : COSTS.added;
 
 /** The best way to lay new words, from the first on, over some that were said before. */
 export function repairOf(before: readonly Word[], after: readonly Word[]): Repair {
   const last = before.at(-1)!;
   // Merely alike is enough for the very last word: «киста печени, ой, почки», but not «левой почки, ой, селезёнки».
   const isEnough = (was: Word) => was.kind === 'unit' || (was === last && before.at(-2)?.kind !== 'side');
+  // «Головка 27 мм, тело 21 мм, ой, 18 мм», but not «узел 14 мм, PI-RADS 4, ой, 12 мм»
+  const isGrade = /^\d$/.test(last.text) && before.at(-2)?.kind === 'other';
+  const nearest = isGrade ? undefined : before.findLast(({ kind }) => kind !== 'unit');
   let best = NONE;
   /** The best from each new word on, behind the old word that is looked at. */
   let behind = Array.from({ length: after.length + 1 }, () => NONE);
@@ -114,7 +121,8 @@ export function repairOf(before: readonly Word[], after: readonly Word[]): Repai
       const next = followed({ was, now }, behind[n + 1]!);
       const [pair] = next.pairs;
       const goesOn = pair && pair.now === after[n + 1] && (now.kind === 'link' || isSame(pair));
-      const sure = likeness(now, was);
+      const like = likeness(now, was);
+      const sure = like && like + (like > ALIKE && was === nearest ? NEAR : 0);
       const options = [
         { ...behind[n]!, score: behind[n]!.score - COSTS.left },
         { ...here[n + 1]!, score: here[n + 1]!.score - costOf(now) },
