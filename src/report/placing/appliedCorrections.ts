@@ -57,11 +57,12 @@ function changesOf(pairs: readonly Pair[], before: readonly Word[], after: reado
   const said = after.filter(({ remark }) => remark === last.now.remark);
   // «Канал сужен до 9 мм, ой, не сужен», «значительный перелом, ой, значительный выпот»
   const isReversed = denies(before.slice(before.indexOf(first.was))) !== denies(said);
+  // «Печень 150 мм, простите, селезёнка 120 мм», «L4-L5 протрузия 3 мм, простите, L5-S1 грыжа 6 мм»
+  const added = after.slice(0, after.indexOf(first.now)).filter((word) => !isDescribing(word) && word.kind !== 'link');
+  const namesOther = added.some(({ kind }) => kind !== 'finding' || !isReversed);
+  if (namesOther || pairs.filter((pair) => !isSame(pair) && !/link|unit/.test(pair.was.kind)).length > 2) return [];
   if (pairs.every(isSame) && (isReversed || (isMore && left === 1)))
     return [{ start: first.was.start, end: before.at(-1)!.end, text: tail.slice(after[0]!.start, last.now.end) }];
-  // «Печень 150 мм, простите, селезёнка 120 мм», «L4-L5 протрузия 3 мм, простите, L5-S1 грыжа 6 мм»
-  const namesOther = after[0] !== first.now && after[0]!.kind !== 'link' && !isDescribing(after[0]!);
-  if (namesOther || pairs.filter((pair) => !isSame(pair) && !/link|unit/.test(pair.was.kind)).length > 2) return [];
   // What else was said can only follow the last words: «в левой пазухе, нет, в правой киста».
   if (isMore && left > 1) return [];
   return pairs.map(({ was, now }, i) => ({
