@@ -41,24 +41,22 @@ const TAKES_BACK = new RegExp(
 /** Whether a sentence only makes sense as a correction of the one before it: «Нет, слева.» */
 export const takesBack = (sentence: string): boolean => TAKES_BACK.test(dNum(sentence.trim()));
 
-const ONLY_TAKES_BACK = new RegExp(`^(?:(?:ах|а|ну|так|э+|я|нет|${CORRECTION_WORDS})${WORD_END}[\\s,.!]*)+$`, 'i');
-
-/** «Ой» or «нет, простите» by itself: what is meant comes with the next breath. «Нет» alone may as well deny. */
-export const onlyTakesBack = (text: string): boolean => PLAIN_FIX.test(text) && ONLY_TAKES_BACK.test(text.trim());
-
 const LEADS_BACK = new RegExp(
-  `^(?:(?:ах|а|ну|так|э+|я|нет|не [^,]{1,30}, а|${CORRECTION_WORDS})${WORD_END}[\\s,.!]*)+(?=\\S)`,
+  `^(?:(?:ах|а|ну|так|э+|я|нет|не [^,]{1,30}, а|${CORRECTION_WORDS})${WORD_END}[\\s,.!]*)+`,
   'i',
 );
 
+/** «Ой» or «нет, простите» by itself: what is meant comes with the next breath. «Нет» alone may as well deny. */
+export const onlyTakesBack = (text: string): boolean => PLAIN_FIX.test(text) && !text.trim().replace(LEADS_BACK, '');
+
 /** «Нет, слева» without its «нет». */
 export const correctedWords = (sentence: string): string =>
-  takesBack(sentence) ? sentence.trim().replace(LEADS_BACK, '') : sentence;
+  (takesBack(sentence) && sentence.trim().replace(LEADS_BACK, '')) || sentence;
 
-const NEXT_SENTENCE = /([.!?]?)(\s*\n\s*|(?<=[.!?])\s+)([^.!?\n]+)/g;
+const NEXT_SENTENCE = /[.!?]?(?:\s*\n\s*|(?<=[.!?])\s+)([^.!?\n]+)/g;
 
 /** «Киста справа. Нет, слева.» in one sentence, so that no part of it stands without the other. */
 export const withCorrectionsJoined = (said: string): string =>
-  said.replace(NEXT_SENTENCE, (whole, _, __, sentence: string) =>
+  said.replace(NEXT_SENTENCE, (whole, sentence: string) =>
     takesBack(sentence) ? `, ${sentence[0]!.toLowerCase()}${sentence.slice(1)}` : whole,
   );

@@ -1,137 +1,111 @@
 // no-i18n-file: spoken Russian
 /**
- * «Киста 14 мм, простите, 17 мм»: new words take the place of the last ones of their kind, in the last remark or in the one
- * that they name. Where that can't be told for sure, all stays as it was said, so that the doctor is asked.
+ * «Киста 14 мм, простите, 17 мм»: new words take the place of those of their kind, in the last remark or in the one that they
+ * name. Where that can't be told for sure, all stays as it was said, so that the doctor is asked.
  */
 import type { Correction } from '../../base/records/drafts.ts';
 import { WORD_END, WORD_START } from '../../base/wordEdges.ts';
 import { CORRECTION_WORDS } from '../language/corrections.ts';
 import { dPlain } from '../language/forms.ts';
 import { withHyphens } from '../language/spelling.ts';
-import { type Change, deniedAnew, exchanged, restarted } from './exchange.ts';
-import { ALIKE, countOf, headOf, isSameWord, lacksDenial, type Phrase, phrasesOf, SURE, UNIT } from './phrases.ts';
+import { isSaidAbsent } from './learned.ts';
+import { ALIKE, isDescribing, isSame, type Pair, repairOf, type Word, wordsOf } from './repair.ts';
+import { isAdjective, isPredicate, isPreposition } from './wordForms.ts';
 
-const FILLER = `(?:ах|ну|так|э+|я|это|вс[её]-?таки)${WORD_END}[\\s,]*`;
-const TAKING_BACK = `(?:(?:${FILLER})*(?:нет|${CORRECTION_WORDS})${WORD_END}[\\s,.!:–—-]*)+(?:${FILLER})*`;
-/** «Ой», «нет, простите», and what stands before «не 12, а 15 мм» */
+const FILLER = `(?:(?:ах|ну|так|э+|я|это|вс[её]-?таки)${WORD_END}[\\s,]*)*`;
+/** «Ой», «нет, простите», and what stands before «не 12, а 15 мм»; «нет» with a full stop denies, and so does «нет, ой». */
 const TURN = new RegExp(
-  `[\\s,.–—-]*${WORD_START}(?:${TAKING_BACK}|(?=не\\s+[^,.;\\n]{1,40}?[\\s,]+а\\s))(?=[а-яё\\da-z])`,
+  `[\\s,.–—-]*${WORD_START}(?:${FILLER}(?:нет(?!\\s+ой|\\.)|${CORRECTION_WORDS}|не\\s+(?<named>[^,.;]{1,40}?),?\\s+а)${WORD_END}[\\s,.!:–—-]*)+${FILLER}(?=[а-яё\\da-z])`,
   'gi',
 );
+/** «Нет» and «то есть» may as well deny and explain. */
+const DOUBTFUL = /^[\s.,]*(?:нет|то есть)[\s,.]*$/i;
 
-const CLAUSE_END = new RegExp(
-  `[.;!?](?=\\s|$)|,(?!\\d|\\s*а\\s)|(?<!${WORD_START}(?:не|без|во?|на|по|до|со?|от))\\s*\\n(?!\\s*(?:\\d|(?:нет|${UNIT})${WORD_END}))`,
-  'i',
-);
-/** Sentences and clauses; what begins with a number goes on, and so does what ends with a preposition. */
-const clausesOf = (text: string): string[] => text.split(CLAUSE_END).filter((clause) => clause.trim());
+type Cut = (text: string) => string[];
+const clausesOf: Cut = (text) => text.split(/[.;!?](?=\s|$)|,(?!\d)|\n(?!\d|[мс]м)/).filter((clause) => clause.trim());
 
 /** So many characters before a correction may be meant by it, and so many after it may belong to it. */
 const [LOOKS_BACK, GOES_ON] = [400, 200];
 
-/** The remark that is corrected: the only one that names the same, or else the last. */
-function meantOf(remarks: string[], said: Phrase[]): string {
-  const names = said.flat().filter(({ kind }) => /[nN]/.test(kind));
-  const isNamedIn = (remark: string) =>
-    phrasesOf(remark).some((phrase) => phrase.some((word) => names.some((name) => isSameWord(name, word))));
-  const named = remarks.filter(isNamedIn);
-  return named.length === 1 ? named[0]! : (remarks.at(-1) ?? '');
+const lastRemark = (words: readonly Word[]): Word[] => words.filter(({ remark }) => remark === words.at(-1)!.remark);
+const denies = (words: readonly Word[]): boolean => words.some(({ isDenied }) => isDenied);
+
+/** «Жидкости слева» lacks a «нет». */
+function lacksDenial(words: readonly Word[]): boolean {
+  const remark = lastRemark(words);
+  const told = remark.findLastIndex(({ kind, text }) => /size|level|finding/.test(kind) || isPredicate(text));
+  return remark.slice(told + 1).some(({ text }) => isSaidAbsent(text));
 }
 
-/** «Не 12, а 15 мм» names what gives way. */
-function partedAtNamed(said: Phrase[], tail: string): { named?: Phrase; after: Phrase[] } {
-  const [[no, ...named] = [], ...others] = said;
-  const isParted = others[0]?.[0]?.kind === ',';
-  const after = isParted ? others.slice(1) : others;
-  const isNamed = no?.kind === 'x' && named.length > 0 && (isParted || !/[vA]/.test(named.at(-1)!.kind));
-  return isNamed && after[0] && exchanged(after[0], named, tail) ? { named, after } : { after: said };
+/** Another text takes the place of that from `start` to `end`. */
+type Change = Pick<Word, 'start' | 'end' | 'text'>;
+
+/** «В левой доле киста, ой, справа»: no ending changes. */
+function sideChanged(remark: readonly Word[], { text }: Word, head: string): Change[] {
+  const [side, ...next] = remark.slice(remark.findLastIndex(({ kind }) => kind === 'side'));
+  const noun = next.find((word) => !isDescribing(word));
+  if (!side || !noun || !/^с(?:права|лева)$/.test(text) || text.includes(side.text.slice(0, 3))) return [];
+  return [{ start: side.start, end: noun.end, text: `${head.slice(next[0]!.start, noun.end)} ${text}` }];
 }
 
-/** What the new phrases change, one after the other, and how many of them do. */
-function changesOf(before: Phrase[], after: Phrase[], tail: string, least: number) {
-  const changes: Change[] = [];
-  let taken = 0;
-  for (; after[taken]; taken++) {
-    const isLeft = (phrase: Phrase) => !changes.some(({ start }) => phrase.some((word) => word.start === start));
-    const found = before.map((phrase) => (isLeft(phrase) ? exchanged(after[taken]!, phrase, tail) : undefined));
-    const sure = Math.max(0, ...found.map((one) => one?.sure ?? 0));
-    if (!sure || sure < (changes.length ? SURE : least)) break;
-    const alike = found.filter((one) => one?.sure === sure);
-    const later = before.slice(found.lastIndexOf(alike.at(-1)) + 1).map(headOf);
-    // «Смещён на 38 мм, гематома 67 на 22 мм, ой, 64»
-    if (headOf(after[taken]!)?.kind === 's' && later.some((head) => head && countOf(head) > 1)) break;
-    // «Очаг матового стекла 11 мм, нет, солидный очаг 11 мм» says more anew than it changes.
-    if (taken && !alike.at(-1)!.changes.length) return { changes: [], taken };
-    // «Верхней губы вертлужной впадины, ой, передней» may mean either.
-    if (sure < SURE && alike.length > 1) break;
-    changes.push(...alike.at(-1)!.changes);
-  }
-  return { changes, taken };
-}
-
-interface Corrected {
-  text: string;
-  correction: Correction;
-}
-
-/** «Нет» by itself mostly denies. */
-const isBare = (turn: string): boolean => /^[\s.]*(?:нет\s+)+$/i.test(turn);
-/** «Нет» and «то есть» may as well deny and explain. */
-const isSure = (turn: string): boolean => !/^[\s.,]*(?:нет|то есть)[\s,.]*$/i.test(turn);
-
-function saidAnew(
-  head: string,
-  turn: string,
-  tail: string,
-  remarksOf: (text: string) => string[],
-): Corrected | undefined {
-  const phrasesIn = (text: string, from: number) => {
-    const starts: number[] = [];
-    for (const remark of remarksOf(text)) starts.push(text.indexOf(remark, starts.at(-1)));
-    return starts.map((start, i) => phrasesOf(text.slice(start, starts[i + 1]), from + start));
-  };
-  const from = Math.max(0, head.length - LOOKS_BACK);
-  const after = phrasesIn(tail.slice(0, LOOKS_BACK), 0);
-  const again = /[а-я]/i.test(turn) && restarted(phrasesIn(head.slice(from), from), after, isSure(turn));
-  if (!again) return undefined;
-  return {
-    text: head.slice(0, again.start) + tail,
-    correction: { was: head.slice(again.start), now: tail.slice(0, again.end) },
-  };
-}
-
-function corrected(
-  head: string,
-  turn: string,
-  tail: string,
-  remarksOf: (text: string) => string[],
-): Corrected | undefined {
-  const remarks = remarksOf(head.slice(-LOOKS_BACK));
-  const last = remarks.at(-1) ?? '';
-  const first = remarksOf(tail.slice(0, GOES_ON))[0] ?? '';
-  const said = phrasesOf(first, tail.indexOf(first));
-  const { named, after } = partedAtNamed(said, tail);
-  const meant = isBare(turn) ? last : meantOf(remarks, named ? said : said.slice(0, 1));
-  const before = phrasesOf(meant, head.lastIndexOf(meant)).filter(
-    (phrase) => !named || phrase.some(({ text }) => named.some((word) => word.text === text)),
-  );
-  if (!before.length || !after.length || !(named || /[а-я]/i.test(turn))) return undefined;
-  // «Отклонений нет» ends a remark, «выпот нет» can't.
-  const isApart = !isBare(turn) || /^\s*\n/.test(turn) || headOf(before.at(-1)!)?.kind === 'N';
-  const anew = named || !isApart || meant !== last ? undefined : deniedAnew(before, after, tail);
-  const mayDeny = (isBare(turn) && /[nN]/.test(headOf(after[0]!)?.kind ?? '')) || /то есть/i.test(turn);
-  const { changes, taken } = anew
-    ? { changes: [anew], taken: after.length }
-    : changesOf(before, after, tail, mayDeny || after.length > 1 ? SURE : ALIKE);
-  if (!changes.length) return undefined;
-  changes.sort((a, b) => a.start - b.start || a.end - b.end);
-  const [start, end] = [changes[0]!.start, changes.at(-1)!.end];
+/** None where it isn't plain what changes. */
+function changesOf(pairs: readonly Pair[], before: readonly Word[], after: readonly Word[], tail: string): Change[] {
+  const [first, last] = [pairs[0]!, pairs.at(-1)!];
+  const next = after[after.indexOf(last.now) + 1];
+  const isMore = next?.remark === last.now.remark && !tail.slice(last.now.end, next.start).includes('\n');
+  const left = lastRemark(before).filter(({ start }) => start > last.was.start).length;
+  const said = after.filter(({ remark }) => remark === last.now.remark);
+  // «Канал сужен до 9 мм, ой, не сужен», «значительный перелом, ой, значительный выпот»
+  const isReversed = denies(before.slice(before.indexOf(first.was))) !== denies(said);
+  // «Печень 150 мм, простите, селезёнка 120 мм», «L4-L5 протрузия 3 мм, простите, L5-S1 грыжа 6 мм»
+  const added = after.slice(0, after.indexOf(first.now)).filter((word) => !isDescribing(word) && word.kind !== 'link');
+  const namesOther = added.some(({ kind }) => kind !== 'finding' || !isReversed);
+  if (namesOther || pairs.filter((pair) => !isSame(pair) && !/link|unit/.test(pair.was.kind)).length > 2) return [];
+  if (pairs.every(isSame) && (isReversed || (isMore && left === 1)))
+    return [{ start: first.was.start, end: before.at(-1)!.end, text: tail.slice(after[0]!.start, last.now.end) }];
   // What else was said can only follow the last words: «в левой пазухе, нет, в правой киста».
-  const isLast = meant === last && start >= before.at(-1)![0]!.start;
-  if (taken < after.length && !isLast) return undefined;
+  if (isMore && left > 1) return [];
+  return pairs.map(({ was, now }, i) => ({
+    start: was.start,
+    end: was.end,
+    text: tail.slice(pairs[i - 1]?.now.end ?? after[0]!.start, now.end).trim(),
+  }));
+}
+
+/** «Не 12, а 15 мм» names what gives way. «Шейка не увеличена, а утолщена» doesn't, whatever else was said to be. */
+function namedIn(words: readonly Word[], named: readonly Word[]): readonly Word[] {
+  const at = words.findLastIndex((_, i) => named.every(({ text }, n) => words[i + n]?.text === text));
+  const end = at + named.length;
+  const tells = named.some(({ kind, text }) => kind === 'other' && (isPredicate(text) || isAdjective(text)));
+  return at < 0 || (tells && end < words.length) ? [] : words.slice(at, end + Number(words[end]?.kind === 'unit'));
+}
+
+/** «Не разрыв, растяжение» without the first two words */
+const withoutDenied = (words: readonly Word[]): readonly Word[] =>
+  words[0]?.isDenied && words[0].kind === 'finding' && words[1]?.kind === 'finding' ? words.slice(1) : words;
+
+/** The doctor may have broken off at a preposition: «мениск без, ой, диск без патологии». */
+function joined(text: string, rest: string): string {
+  const [again, word = ''] = /^\s*([а-яё]+)(?=\s)/.exec(rest) ?? [''];
+  return text + (isPreposition(word) && text.endsWith(` ${word}`) ? rest.slice(again.length) : rest);
+}
+
+function corrected(head: string, { 0: turn, groups }: RegExpExecArray, tail: string, remarksOf: Cut) {
+  const from = head.length > LOOKS_BACK ? head.lastIndexOf(' ', head.length - LOOKS_BACK) + 1 : 0;
+  const said = wordsOf(head.slice(from), from, remarksOf);
+  const before = groups!.named ? namedIn(said, wordsOf(groups!.named, 0, remarksOf)) : said;
+  const after = withoutDenied(wordsOf(tail.slice(0, GOES_ON), 0, remarksOf));
+  if (!before.length || !after.length) return undefined;
+  const { score, pairs } = repairOf(before, after);
+  if (pairs.length && score <= ALIKE && DOUBTFUL.test(turn)) return undefined;
+  const changes = pairs.length
+    ? changesOf(pairs, before, after, tail)
+    : sideChanged(lastRemark(before), after[0]!, head);
+  if (!changes.length) return undefined;
+  const [start, end] = [changes[0]!.start, changes.at(-1)!.end];
   const text = changes.reduceRight((now, one) => now.slice(0, one.start) + one.text + now.slice(one.end), head);
   return {
-    text: text + tail.slice(after[taken - 1]!.at(-1)!.end),
+    text: joined(text, tail.slice((pairs.at(-1)?.now ?? after[0]!).end)),
     correction: { was: head.slice(start, end), now: text.slice(start, end + text.length - head.length) },
   };
 }
@@ -145,7 +119,7 @@ export function standing(fixed: readonly Correction[], text: string): Correction
 /** The text with the corrections that are plain, and what they changed. `remarksOf` cuts a text into its remarks. */
 export function withCorrectionsApplied(
   said: string,
-  remarksOf: (text: string) => string[] = clausesOf,
+  remarksOf: Cut = clausesOf,
 ): { text: string; fixed: Correction[] } {
   const fixed: Correction[] = [];
   let text = withHyphens(said);
@@ -153,13 +127,10 @@ export function withCorrectionsApplied(
   for (let turn = TURN.exec(text); turn; turn = TURN.exec(text)) {
     const { 0: words, index } = turn;
     const head = text.slice(0, index);
-    const denial = /^\s*нет(?=\s)/i.exec(words)?.[0] ?? '';
-    const isDenial = denial && lacksDenial(phrasesOf(remarksOf(head.slice(-LOOKS_BACK)).at(-1) ?? ''));
-    const tail = text.slice(index + words.length);
-    const found =
-      (isDenial && isBare(words) ? undefined : saidAnew(head, words, tail, remarksOf)) ??
-      (isDenial ? undefined : corrected(head, words, tail, remarksOf));
-    TURN.lastIndex = index + (found ? 0 : isDenial ? denial.length : Math.max(words.length, 1));
+    const denial = /^\s*нет(?=\s+(?:нет?\s|$))/i.exec(words)?.[0];
+    const isDenial = denial && lacksDenial(wordsOf(head.slice(-LOOKS_BACK), 0, remarksOf));
+    const found = isDenial ? undefined : corrected(head, turn, text.slice(index + words.length), remarksOf);
+    TURN.lastIndex = index + (found ? 0 : (isDenial ? denial : words).length);
     if (!found) continue;
     text = found.text;
     fixed.push(found.correction);

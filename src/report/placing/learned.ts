@@ -90,8 +90,6 @@ export const isNoun = (word: string): boolean => nouns().has(word);
 
 /** «Нет выпота» denies; «нет аденомиоз» and «нет латерального мениска» take something back. */
 export const isSaidAbsent = (word: string): boolean => absent().has(word);
-/** In the nominative: «киста», but neither «кист» nor «асцита». */
-export const isNamed = (word: string): boolean => isNoun(word) && !isSaidAbsent(word);
 
 /** «Печень», «почки»: something is said of it. */
 export const isStructure = (word: string): boolean => structures().has(word) && !isFinding(word);
