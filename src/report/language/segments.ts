@@ -30,7 +30,7 @@ const LETTERS: Record<string, string> = { эль: 'L', эл: 'L', л: 'L', эс:
 export const VERTEBRA_LETTER = `(?:${Object.keys(LETTERS).join('|')}|т[еэ](?:[ -]?(?:аш|ха))?|тх)`;
 /** «эль пять эс один», «эль четыре пять», «тэ двенадцать»; «тэ два» is a sequence. */
 const SPOKEN_LEVEL = new RegExp(
-  `${WORD_START}(${Object.keys(LETTERS).join('|')}|т[еэ][ -]?(?:аш|ха)|тэ(?![ -]+(?:один|два|[12])${WORD_END}))[ -]+(${NUMBER})(?:[ -]+(${NUMBER})(?!\\s*(?:[мс]м|[мс]\\S*метр|на |[xх×%]|процент)))?`,
+  `${WORD_START}(${Object.keys(LETTERS).join('|')}|т[еэ][\\s-]?(?:аш|ха)|тэ(?![\\s-]+(?:один|два|[12])${WORD_END}))[\\s-]+(${NUMBER})(?:[\\s-]+(${NUMBER})(?!\\s*(?:[мс]м|[мс]\\S*метр|на |[xх×%]|процент)))?`,
   'gi',
 );
 const numberOf = (word: string) => Number(word) || NUMBER_WORDS.indexOf(word.toLowerCase()) + 1;
@@ -44,7 +44,7 @@ function writtenLevel(whole: string, spoken: string, first: string, second?: str
 
 const LEVEL = '(?:Th|[CLST])\\d\\d?';
 /** «L4 L5», «L5S1», «L4 L5 L5 S1» */
-const RUN = new RegExp(`(?<!\\b${LEVEL}[ ,-])\\b${LEVEL}(?: ?${LEVEL})+\\b(?! ?-? ?${LEVEL})`, 'g');
+const RUN = new RegExp(`(?<!\\b${LEVEL}[\\s,-])\\b${LEVEL}(?:\\s?${LEVEL})+\\b(?!\\s?-?\\s?${LEVEL})`, 'g');
 
 /** Neighbours that were said one after the other are a pair, three of them a stretch, and others may be a list. */
 function withMarks(run: string): string {

@@ -96,11 +96,10 @@ const traitsOf = (words: readonly string[]): string[] => [
   ...new Set(words.flatMap((word, i) => [...groupsOf(word), ...(i ? pairOf(words[i - 1]!, word) : [])])),
 ];
 
-/** The remark before: its words, its subject, and how much more than the words tell it holds the next one. */
+/** The remark before. */
 export interface Before {
   words: readonly string[];
   subject: number;
-  bonus: number;
 }
 
 /** Reads for the subjects of one report. What it has read once it knows, so that a dictation that grows is read quickly. */
@@ -161,7 +160,7 @@ export function pathReader(subjects: readonly Subject[]) {
     const scores = Array.from(of, (score, s) => score + beginnings[subjects[s]!.title]!);
     if (before && before.subject >= 0)
       scores[before.subject]! +=
-        again + holdScore(gapFeatures([...before.words, ...words], before.words.length).map(placeOf)) + before.bonus;
+        again + holdScore(gapFeatures([...before.words, ...words], before.words.length).map(placeOf));
     const all = sumOfLogs(scores);
     return scores.map((score) => score - all);
   }

@@ -7,7 +7,7 @@ import { distinct } from '../language/forms.ts';
 import { segmentLevel } from '../language/segments.ts';
 import { withCommas } from './commas.ts';
 import { type Token, tokensOf } from './features.ts';
-import { isFinding } from './learned.ts';
+import { isFinding, isNoun, isStructure } from './learned.ts';
 import { saysNormal } from './normal.ts';
 import { type Before, pathReader, type SaidWord, sumOfLogs } from './path.ts';
 import {
@@ -21,9 +21,8 @@ import {
   type ReportSubject,
   subjectsOf,
   UNTOLD,
-  WHOLE_STUDY,
 } from './reportSubjects.ts';
-import { isAdjective, isPredicate } from './wordForms.ts';
+import { isAdjective } from './wordForms.ts';
 
 export interface PlacedRemark {
   text: string;
@@ -37,8 +36,6 @@ export interface PlacedRemark {
 interface Context {
   to: number;
   segment?: string;
-  /** The doctor turned to it, and it holds what follows as far as that suits it. */
-  chosen?: boolean;
 }
 
 export interface ReportReader {
@@ -57,11 +54,8 @@ export interface ReportReader {
   segments: readonly string[];
 }
 
-const HOLDS = 3;
 /** A finding of which no section is so probable is left to the doctor. */
 const PROBABLE = 0.35;
-/** Among the sections, where it may as well speak of the whole study. */
-const CLEARLY = 0.5;
 
 /** «Его», «на этом уровне» and «тоже» near the beginning of a remark speak of the one before. */
 const BACK = /^(?:он[аои]?|его|е[ейю]|их|ими?|ему|н(?:ем|ей|его|ее|их|ему|ими?)|эт(?:от|ой|ом|ого|их|им|ими)|тоже)$/;
@@ -109,10 +103,12 @@ const textOf = (said: string): string =>
     .replace(/^(?:[\s,.;:]|[–—-]\s)+|[\s,;:–—-]+$/g, '')
     .replace(LINK, '');
 
-/** The section whose name a remark begins with. */
+/** «Выпот», «жидкость»: what may be found somewhere. */
+const isThing = (word: string): boolean => isFinding(word) || (isNoun(word) && !isStructure(word));
+
+/** The section to which the first words of a remark turn. */
 interface Heading {
   to: number;
-  /** So many words only say where: «надпочечники · узел 12 мм», but «надпочечники утолщены». */
   length: number;
 }
 
@@ -138,31 +134,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     ),
   );
 
-  /**
-   * The doctor turns to a section by saying its name in a breath of its own. «Медиальный мениск · цел» is one sentence all the
-   * same, but not «мозжечок · в правой гемисфере очаг».
-   */
-  function heardWords(said: string): HeardWord[] {
-    const words = wordsSaid(said);
-    const starts = words.flatMap(({ paused }, i) => (paused || !i ? [i] : []));
-    const begin = starts.flatMap((from, n) => {
-      const next = starts[n + 1] ?? words.length;
-      const breath = words.slice(from, next).map(({ word }) => word);
-      const isTitle = names.get(breath.join(' '))?.isTitle || (breath[0] === 'сегмент' && breath.length === 2);
-      return isTitle ? [from, ...(isPredicate(words[next]?.word ?? '') ? [] : [next])] : [];
-    });
-    // «Грыжа 8 мм · слева · конус не изменён»
-    const isOfLast = (n: number) => {
-      const [from, next] = [starts[n]!, starts[n + 1] ?? words.length];
-      const isSide = next === from + 1 && /^с(?:права|лева)$/.test(words[from]!.word);
-      return isSide && n > 0 && !saysNormal(said.slice(words[starts[n - 1]!]!.start, words[from - 1]!.end));
-    };
-    const goOn = starts.filter((_, n) => isOfLast(n));
-    return words.map((word, i) =>
-      begin.includes(i) ? { ...word, begins: true } : goOn.includes(i) ? { ...word, begins: false } : word,
-    );
-  }
-
+  /** «Надпочечники · узел 12 мм» turns to them. «Надпочечники утолщены» says something of them, and keeps all its words. */
   function headingOf(words: readonly HeardWord[], text: string): Heading | undefined {
     const segment = words[0]?.word === 'сегмент' ? segments.indexOf(pairsIn(text)[0] ?? '-') : -1;
     if (segment >= 0) return { to: segment, length: 2 };
@@ -175,8 +147,8 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       const behind = text.slice(words[length - 1]!.end - words[0]!.start);
       const saysWhere =
         length === plain.length
-          ? named.isTitle || !isFinding(plain[0]!)
-          : named.isTitle && (behind.startsWith(':') || isFinding(next ?? ''));
+          ? named.isTitle || isStructure(plain.at(-1)!)
+          : named.isTitle && (behind.startsWith(':') || isThing(next ?? ''));
       return { to: named.to, length: saysWhere ? length : 0 };
     }
     return undefined;
@@ -186,12 +158,13 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     subjects.findIndex((subject) => subject.to === (segments[to] ? OF_LEVEL : to));
 
   const beforeIn = (before?: Context): Last | undefined =>
-    before && { to: before.to, words: [], subject: subjectOf(before), bonus: before.chosen ? HOLDS : 0 };
+    before && { to: before.to, words: [], subject: subjectOf(before) };
 
   const discs = sections.findIndex(({ t }) => t === DISCS);
 
   /** A finding on several levels stands under the first one. That there is none is told of the discs, unless of the others. */
   function sectionOf({ to }: ReportSubject, text: string, segment = ''): number {
+    if (segment && ON_THIS_LEVEL.test(text)) return segments.indexOf(segment);
     if (to !== OF_LEVEL && (to !== discs || discs < 0)) return to;
     const named = pairsIn(text);
     const words = plainWords(text);
@@ -216,73 +189,51 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
   /** The subject of a remark, and its section. */
   function placed(words: readonly string[], text: string, last: Last | undefined, segment: string) {
     const shares = path.shares(words, last);
-    if (
-      last &&
-      last.to >= 0 &&
-      (refersBack(text) || (segments[last.to] && (ON_THIS_LEVEL.test(text) || words.slice(0, 2).some(isOther))))
-    )
-      return { subject: last.subject, to: last.to };
-    const bestOf = (some: readonly number[]) => shares.indexOf(Math.max(...some));
-    const best = bestOf(shares);
-    // «Слуховые проходы без особенностей» says little, but not of the whole study.
-    const other = bestOf(shares.filter((_, s) => subjects[s]!.to !== WHOLE_STUDY));
-    const isOfStudy = subjects[best]!.to === WHOLE_STUDY;
-    const rest = 1 - Math.exp(sumOfLogs(shares.filter((_, s) => subjects[s]!.to === WHOLE_STUDY)));
-    const subject = isOfStudy && !words.some(isOther) && Math.exp(shares[other]!) > CLEARLY * rest ? other : best;
-    const isOfSame = (s: number) => subjects[s]!.to === subjects[subject]!.to;
-    const isTold =
-      Math.exp(sumOfLogs(shares.filter((_, s) => isOfSame(s)))) > PROBABLE ||
-      subject !== best ||
-      subject === last?.subject ||
-      saysNormal(text);
+    const subject = shares.indexOf(Math.max(...shares));
+    const ofSame = shares.filter((_, s) => subjects[s]!.to === subjects[subject]!.to);
+    const isTold = Math.exp(sumOfLogs(ofSame)) > PROBABLE || saysNormal(text);
     return { subject, to: isTold ? sectionOf(subjects[subject]!, text, segment) : UNTOLD };
   }
 
+  /** What follows a section's name stands there, unless it names another. Advice and conclusions resemble no description. */
+  const isHeldBy = ({ to, isName }: Last, text: string): boolean =>
+    sections[to]?.k !== undefined ||
+    (isName && !namedIn(text).some((at) => at !== to)) ||
+    // «Коллатеральные тоже»
+    (to >= 0 && /(?<![а-я])тоже$/i.test(text));
+
   function* reading(said: string, before?: Context): Steps<PlacedRemark[]> {
-    const words = heardWords(said);
+    const words = wordsSaid(said);
     const remarks: PlacedRemark[] = [];
     let last = beforeIn(before);
     let segment = before?.segment || segments[before?.to ?? -1] || '';
-    let heading: Heading | undefined;
     for (const { from, to: end } of yield* path.cut(words)) {
       yield;
       const own = words.slice(from, end);
       const plain = own.map(({ word }) => word);
       const named = headingOf(own, said.slice(own[0]!.start, own.at(-1)!.end));
       if (named) {
-        heading = named;
         segment = segments[named.to] || segment;
-        last = { to: named.to, words: plain, subject: subjectOf(named), bonus: HOLDS, isName: true };
+        last = { to: named.to, words: plain, subject: subjectOf(named), isName: named.length > 0 };
         if (named.length === own.length) continue;
       }
-      const start = from + (named?.length ?? 0);
-      const text = inOneLine(said.slice(start ? words[start]!.start : 0, words[end]?.start));
-      // Advice and conclusions resemble no description.
-      const isTurned = heading !== undefined && last?.to === heading.to && last.isName;
-      const isHeld =
-        named !== undefined ||
-        (heading !== undefined && sections[heading.to]!.k !== undefined) ||
-        (isTurned && !namedIn(text).some((at) => at !== heading!.to));
-      const { subject, to } = isHeld
-        ? { subject: subjectOf(heading!), to: heading!.to }
-        : placed(plain, text, last, segment);
+      const text = inOneLine(said.slice(words[from + (named?.length ?? 0)]!.start, words[end]?.start));
+      const { subject, to } = last && (named || isHeldBy(last, text)) ? last : placed(plain, text, last, segment);
       segment = segments[to] || pairsIn(text).at(-1) || segment;
-      // What the doctor turned to holds until something else is spoken of.
-      last = { to, words: plain, subject, bonus: subject === last?.subject ? last.bonus : 0 };
-      const before = remarks.at(-1);
-      // What was said with a comma is one sentence, as far as it tells of one section.
-      if (before?.to === to && from && isAfterComma(said, words[from - 1]!, own[0]!)) before.text += `, ${text}`;
-      else remarks.push({ text, to, segment });
+      last = { to, words: plain, subject };
+      remarks.push({ text, to, segment });
     }
     return remarks;
   }
 
   function cut(said: string): string[] {
-    const words = heardWords(said);
+    const words = wordsSaid(said);
     const starts = inOneGo(path.cut(words)).flatMap(({ from }) =>
       from && isAfterComma(said, words[from - 1]!, words[from]!) ? [] : [from],
     );
-    return starts.map((from, n) => said.slice(words[from]!.start, words[(starts[n + 1] ?? words.length) - 1]!.end));
+    return starts.map((from, n) =>
+      said.slice(n ? words[from]!.start : 0, words[(starts[n + 1] ?? words.length) - 1]!.end),
+    );
   }
 
   function goesOn(remark: string, next: string): boolean {

@@ -5,6 +5,7 @@ import type { Correction } from '../../../base/records/drafts.ts';
 import { inOneGo, type Steps } from '../../../base/yielding.ts';
 import { saysCorrection, takesBack } from '../../language/corrections.ts';
 import { distinct, wordStart } from '../../language/forms.ts';
+import { asWritten } from '../../language/spelling.ts';
 import { standing, withCorrectionsApplied } from '../../placing/appliedCorrections.ts';
 import { resemblesFinding } from '../../placing/normal.ts';
 import { type PlacedRemark, readerOf } from '../../placing/reportReader.ts';
@@ -32,15 +33,11 @@ const RECOMMENDS = /^рекоменд(?:ован[аоы]?|у(?:е|ю)тся|ую
 const BEFORE_ADVICE = /(?<=[а-яё\d])[ ,]+(?=рекоменд(?:ован[аоы]?|у(?:е|ю)тся|ую|овать)(?![а-яё]))/gi;
 const NO_CONCLUSION = /^(?:не диктую|не буду диктовать|не требуется|оставьте пустым)[.!\s]*$/i;
 
-/** «КТ брюшной полости», said in one breath at the beginning, is no part of the first remark. */
-const withNameEnded = (said: string, study: string): string =>
-  said.replace(/^[^\n]+(?=\n)/, (line) => (onlyNamesStudy(line, study) ? `${line}.` : line));
-
 /** The remarks of a stretch of dictation, each under its section. */
 function* remarksIn(stretch: string, sections: readonly KnownSection[]): Steps<PlacedRemark[]> {
   const study = studyWords('', sections);
   const advice = sections.findIndex(({ k }) => k === 'rec');
-  const read = yield* readerOf(sections).reading(withNameEnded(stretch, study).replace(BEFORE_ADVICE, '. '));
+  const read = yield* readerOf(sections).reading(stretch.replace(BEFORE_ADVICE, '. '));
   // What is recommended resembles no description.
   return read
     .map((remark) =>
@@ -52,7 +49,7 @@ function* remarksIn(stretch: string, sections: readonly KnownSection[]): Steps<P
 const needsAttention = (text: string): boolean => saysCorrection(text) || takesBack(text) || soundsGarbled(text);
 
 export function* planning(sections: KnownSection[], heard: string): Steps<RoutingPlan> {
-  const { text: said, fixed } = withCorrectionsApplied(heard, readerOf(sections).cut);
+  const { text: said, fixed } = withCorrectionsApplied(asWritten(heard), readerOf(sections).cut);
   const result: RoutingPlan = { items: [], unclear: [], attention: [], fixed };
   const place = (to: number, text: string) => {
     if (to < 0 || text.includes('?')) result.unclear.push(text);
