@@ -7,7 +7,7 @@ import { distinct } from '../language/forms.ts';
 import { segmentLevel } from '../language/segments.ts';
 import { withCommas } from './commas.ts';
 import { type Token, tokensOf } from './features.ts';
-import { isFinding, isNoun, isStructure } from './learned.ts';
+import { isFinding, isSaidAbsent, isStructure } from './learned.ts';
 import { saysNormal } from './normal.ts';
 import { type Before, pathReader, type SaidWord, sumOfLogs } from './path.ts';
 import {
@@ -21,8 +21,9 @@ import {
   type ReportSubject,
   subjectsOf,
   UNTOLD,
+  WHOLE_STUDY,
 } from './reportSubjects.ts';
-import { isAdjective } from './wordForms.ts';
+import { isAdjective, isSideOfPair, OF_PLACE } from './wordForms.ts';
 
 export interface PlacedRemark {
   text: string;
@@ -57,12 +58,13 @@ export interface ReportReader {
 /** A finding of which no section is so probable is left to the doctor. */
 const PROBABLE = 0.35;
 
-/** «Его», «на этом уровне» and «тоже» near the beginning of a remark speak of the one before. */
-const BACK = /^(?:он[аои]?|его|е[ейю]|их|ими?|ему|н(?:ем|ей|его|ее|их|ему|ими?)|эт(?:от|ой|ом|ого|их|им|ими)|тоже)$/;
-export const refersBack = (remark: string): boolean =>
-  plainWords(remark)
-    .slice(0, 3)
-    .some((word) => BACK.test(word));
+const THAT = /^(?:н(?:ей|им|ем|их|ее|его|ими)|эт(?:ой|ом|ого|их|им|ими))$/;
+/** «Под ним киста», «там отёк» and «связки тоже» make sense only beside the remark that they speak of. */
+export function refersBack(remark: string): boolean {
+  const [first = '', second = '', ...rest] = plainWords(remark);
+  const isThere = /^(?:там|здесь|тут)$/.test(first) || (OF_PLACE.test(first) && THAT.test(second));
+  return (isThere && !pairsIn(remark).length) || (rest.at(-1) ?? second) === 'тоже';
+}
 /** «Спинной мозг на этом уровне сдавлен» */
 const ON_THIS_LEVEL = /(?<![а-я])этом (?:же )?уровне/i;
 /** «Остальные диски», «на других уровнях»: all but what was spoken of. */
@@ -103,8 +105,8 @@ const textOf = (said: string): string =>
     .replace(/^(?:[\s,.;:]|[–—-]\s)+|[\s,;:–—-]+$/g, '')
     .replace(LINK, '');
 
-/** «Выпот», «жидкость»: what may be found somewhere. */
-const isThing = (word: string): boolean => isFinding(word) || (isNoun(word) && !isStructure(word));
+/** «Выпот», and «жидкость», which is mostly said not to be there. */
+const isThing = (word: string): boolean => isFinding(word) || isSaidAbsent(word.replace(/ь$/, 'и'));
 
 /** The section to which the first words of a remark turn. */
 interface Heading {
@@ -164,7 +166,8 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
 
   /** A finding on several levels stands under the first one. That there is none is told of the discs, unless of the others. */
   function sectionOf({ to }: ReportSubject, text: string, segment = ''): number {
-    if (segment && ON_THIS_LEVEL.test(text)) return segments.indexOf(segment);
+    const spokenOf = segments.indexOf(segment || '-');
+    if (spokenOf >= 0 && ON_THIS_LEVEL.test(text)) return spokenOf;
     if (to !== OF_LEVEL && (to !== discs || discs < 0)) return to;
     const named = pairsIn(text);
     const words = plainWords(text);
@@ -188,7 +191,11 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
 
   /** The subject of a remark, and its section. */
   function placed(words: readonly string[], text: string, last: Last | undefined, segment: string) {
-    const shares = path.shares(words, last);
+    // «Правый сустав не изменён» tells of a part of the study, though its words suit no section well.
+    const isOfPart = words.some((word) => isSideOfPair(word) || /^с(?:права|лева)$/.test(word));
+    const shares = path
+      .shares(words, last)
+      .map((share, s) => (isOfPart && subjects[s]!.to === WHOLE_STUDY ? -Infinity : share));
     const subject = shares.indexOf(Math.max(...shares));
     const ofSame = shares.filter((_, s) => subjects[s]!.to === subjects[subject]!.to);
     const isTold = Math.exp(sumOfLogs(ofSame)) > PROBABLE || saysNormal(text);
@@ -199,8 +206,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
   const isHeldBy = ({ to, isName }: Last, text: string): boolean =>
     sections[to]?.k !== undefined ||
     (isName && !namedIn(text).some((at) => at !== to)) ||
-    // «Коллатеральные тоже»
-    (to >= 0 && /(?<![а-я])тоже$/i.test(text));
+    (to >= 0 && refersBack(text));
 
   function* reading(said: string, before?: Context): Steps<PlacedRemark[]> {
     const words = wordsSaid(said);
