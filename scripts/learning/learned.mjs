@@ -51,17 +51,20 @@ function said({ template, remarks, isReport }) {
   const words = [];
   const paused = [];
   const ends = [];
+  /** Where a sentence goes on about the section of the one before. */
+  const sameAgain = new Set();
   const parts = [];
   let last;
   for (const { titles, breaths, afterBreath } of remarks) {
     const own = breaths.map(clausesIn);
     if (!own.flat().length) continue;
-    const isSame = !isReport && last?.titles.some((title) => titles.includes(title));
+    const isSame = last?.titles.some((title) => titles.includes(title));
+    if (isSame) sameAgain.add(words.length);
     for (const [b, breath] of own.entries())
       for (const [w, { word, isClause }] of breath.entries()) {
         words.push(word);
         paused.push(!w && (b > 0 || afterBreath));
-        ends.push(!w && !b ? (isSame ? 2 : 1) : isClause ? 2 : 0);
+        ends.push(!w && !b ? (isSame && !isReport ? 2 : 1) : isClause ? 2 : 0);
       }
     if (titles.includes(CONCLUSION)) continue;
     const all = own.flat();
@@ -75,7 +78,16 @@ function said({ template, remarks, isReport }) {
         parts.push(before);
       }
   }
-  return { template, words, paused, ends, parts, times: isReport ? REPORTS : 1, half: hashOf(words.join(' ')) % 2 };
+  return {
+    template,
+    words,
+    paused,
+    ends,
+    sameAgain,
+    parts,
+    times: isReport ? REPORTS : 1,
+    half: hashOf(words.join(' ')) % 2,
+  };
 }
 
 /** Whether a remark says only that things are normal. */
@@ -85,18 +97,20 @@ const quality = ({ text, isNormal }) => ({
   places: qualityFeatures(wordsOf(text)).map(placeOf),
 });
 
-/** Between which words of signed reports a comma stands. */
-function commasIn({ template, words, ends }) {
-  return ends.flatMap((end, i) =>
-    i && end !== 1
+/** At some gaps of signed reports, whether a comma stands there. */
+const commasAt = (isAsked) => (item) =>
+  item.ends.flatMap((end, i) =>
+    i && isAsked(item, i)
       ? {
-          text: `${template.id} ${i} ${words.join(' ')}`,
+          text: `${item.template.id} ${i} ${item.words.join(' ')}`,
           isYes: end === 2,
-          places: gapFeatures(words, i).map(placeOf),
+          places: gapFeatures(item.words, i).map(placeOf),
         }
       : [],
   );
-}
+const inSentence = commasAt(({ ends }, i) => ends[i] !== 1);
+/** What is said next of a section is another sentence, or a clause of the last one. */
+const betweenStatements = commasAt(({ ends, sameAgain }, i) => ends[i] === 2 || sameAgain.has(i));
 
 /** Examples as a doctor may say them one after the other: each with the next two for which one of its templates has sections. */
 function inTurn(examples) {
@@ -196,7 +210,8 @@ const PARTS = {
   cuts: cutsFrom,
   sections: ({ items, sectionsFrom }) => sectionsFrom(items),
   normal: ({ judged }) => learnAnswer(judged.map(quality)),
-  commas: ({ items }) => learnAnswer(items.filter(({ times }) => times > 1).flatMap(commasIn)),
+  commas: ({ items }) => learnAnswer(items.filter(({ times }) => times > 1).flatMap(inSentence)),
+  clauses: ({ items }) => learnAnswer(items.filter(({ times }) => times > 1).flatMap(betweenStatements)),
   rest: (material) => ({ sizes: normalSizes(material.examples), ...wordLists(material) }),
 };
 
@@ -206,6 +221,8 @@ export const learnPart = (part, examples, dictations) => PARTS[part](materialOf(
 export async function learned(learn) {
   const names = Object.keys(PARTS);
   const parts = await Promise.all(names.map(learn));
-  const { sections, cuts, normal, commas, rest } = Object.fromEntries(names.map((name, i) => [name, parts[i]]));
-  return { ...packed(sections, cuts, normal, commas), ...rest };
+  const { sections, cuts, normal, commas, clauses, rest } = Object.fromEntries(
+    names.map((name, i) => [name, parts[i]]),
+  );
+  return { ...packed(sections, cuts, { normal, commas, clauses }), ...rest };
 }

@@ -11,7 +11,7 @@ const letterOf = (steps) => String.fromCharCode(ZERO + steps);
 const bytes = (weights) => Buffer.from(Int8Array.from(weights, stepsOf).buffer).toString('base64');
 
 /** «again» stands behind the titles. */
-export function packed({ titles, model, traits }, cuts, normal, commas) {
+export function packed({ titles, model, traits }, cuts, answers) {
   const ofWords = [...traits].flatMap(([trait, i]) => {
     const weights = [...titles.map((_, title) => model.words[i * titles.length + title]), model.again[i]];
     const told = weights.flatMap((weight, title) =>
@@ -28,7 +28,6 @@ export function packed({ titles, model, traits }, cuts, normal, commas) {
     holds: bytes(model.holds),
     gaps: bytes(cuts.gaps),
     shapes: bytes(cuts.shapes),
-    normal: bytes(normal),
-    commas: bytes(commas),
+    ...Object.fromEntries(Object.entries(answers).map(([name, weights]) => [name, bytes(weights)])),
   };
 }

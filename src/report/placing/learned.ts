@@ -49,6 +49,7 @@ const ofHolds = weights(learned.holds);
 const ofShapes = weights(learned.shapes);
 const ofNormal = weights(learned.normal);
 const ofCommas = weights(learned.commas);
+const ofClauses = weights(learned.clauses);
 
 function sumOf(places: readonly number[], known: Int8Array): number {
   let sum = 0;
@@ -75,6 +76,9 @@ export const shapeScore = (places: readonly number[]): number => sumOf(places, o
 
 /** Above 0 where a comma stands. */
 export const commaScore = (places: readonly number[]): number => sumOf(places, ofCommas());
+
+/** Above 0 where a statement is a clause of the sentence before it. */
+export const clauseScore = (places: readonly number[]): number => sumOf(places, ofClauses());
 
 /** Above 0 for what is normal. */
 export const normality = (features: readonly string[]): number => sumOf(features.map(placeOf), ofNormal());

@@ -66,7 +66,7 @@ export const sumOfLogs = (scores: ArrayLike<number>): number => {
  * How often a doctor pauses between two remarks and within one. Whoever pauses like this tells by it where remarks end; of a
  * recogniser that cuts anywhere the pauses tell nothing.
  */
-const PAUSES = { between: 0.7, within: 0.04 };
+const PAUSES = { between: 0.75, within: 0.03 };
 
 /** The best reading, with how well it suits. `told`: what the gap before each word adds where a remark begins there, or doesn't. */
 function bestParts(

@@ -6,8 +6,8 @@ import { factLevels, factText, oneLevel } from '../language/factText.ts';
 import { distinct } from '../language/forms.ts';
 import { segmentLevel } from '../language/segments.ts';
 import { withCommas } from './commas.ts';
-import { type Token, tokensOf } from './features.ts';
-import { isFinding, isSaidAbsent, isStructure } from './learned.ts';
+import { gapFeatures, placeOf, type Token, tokensOf } from './features.ts';
+import { clauseScore, isFinding, isSaidAbsent, isStructure } from './learned.ts';
 import { saysNormal } from './normal.ts';
 import { type Before, pathReader, type SaidWord, sumOfLogs } from './path.ts';
 import {
@@ -106,7 +106,8 @@ const textOf = (said: string): string =>
     .replace(LINK, '');
 
 /** «Выпот», and «жидкость», which is mostly said not to be there. */
-const isThing = (word: string): boolean => isFinding(word) || isSaidAbsent(word.replace(/ь$/, 'и'));
+const isThing = (word: string): boolean =>
+  isFinding(word) || (word.endsWith('ь') && isSaidAbsent(word.replace(/ь$/, 'и')));
 
 /** The section to which the first words of a remark turn. */
 interface Heading {
@@ -119,6 +120,16 @@ const isAfterComma = (said: string, last: Token, next: Token): boolean =>
 
 /** What was said, in one line and with commas. */
 export const inOneLine = (said: string): string => textOf(withCommas(said));
+
+/** «Печень не увеличена, контуры ровные» is one sentence. */
+const isClause = (words: readonly HeardWord[], at: number): boolean =>
+  !words[at]!.begins &&
+  clauseScore(
+    gapFeatures(
+      words.map(({ word }) => word),
+      at,
+    ).map(placeOf),
+  ) > 0;
 
 /** So many words a title has at most. */
 const LONGEST_TITLE = 8;
@@ -227,7 +238,9 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       const { subject, to } = last && (named || isHeldBy(last, text)) ? last : placed(plain, text, last, segment);
       segment = segments[to] || pairsIn(text).at(-1) || segment;
       last = { to, words: plain, subject };
-      remarks.push({ text, to, segment });
+      const before = remarks.at(-1);
+      if (before?.to === to && isClause(words, from)) before.text += `, ${text}`;
+      else remarks.push({ text, to, segment });
     }
     return remarks;
   }
