@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
-import { factText, oneLevel } from './factText.ts';
+import { factText } from './factText.ts';
 import { withCapitals } from './finishSentence.ts';
+import { oneLevel } from './levels.ts';
 import { cNear, cWords, dKnown } from './nearWords.ts';
 import { dNum, dOrd } from './numbers.ts';
 
