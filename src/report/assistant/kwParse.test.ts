@@ -4,7 +4,7 @@ import abdomen from '../ai/abdomen.json';
 import knee from '../ai/knee.json';
 import neck from '../ai/mra_neck.json';
 import spine from '../ai/spine.json';
-import { normalize } from '../language/numberWords.ts';
+import { normalize } from '../language/numbers.ts';
 import { kwParse } from './kwParse.ts';
 import { glossary } from './lookups.ts';
 import { findPathology } from './naming.ts';

@@ -1,7 +1,7 @@
 // no-i18n-file: spoken Russian
 import type { KbPathology, KbSign } from '../../base/records/knowledgeBase.ts';
 import { low } from '../../base/wordEdges.ts';
-import { asSaid, normalize } from '../language/numberWords.ts';
+import { asSaid, normalize } from '../language/numbers.ts';
 import { affirms, cutAtDenials, hasDenial, padded, saysAbsent } from './denial.ts';
 import { hasKw } from './lookups.ts';
 import { type PhraseSizes, takeSizes } from './phraseSizes.ts';

@@ -6,7 +6,7 @@ import { low } from '../../base/wordEdges.ts';
 import { sectionIndex, sectionNamed } from '../editor/phrases.ts';
 import { D_GLUE } from '../language/forms.ts';
 import { isFormOf } from '../language/nearWords.ts';
-import { normalize } from '../language/numberWords.ts';
+import { normalize } from '../language/numbers.ts';
 import { saysNormal } from '../placing/normal.ts';
 import { affirmedWords, hasDenial, wordsOf } from './denial.ts';
 import { kwParse } from './kwParse.ts';

@@ -1,7 +1,7 @@
 // no-i18n-file: spoken Russian
 import type { KbMeasure, KbPathology } from '../../base/records/knowledgeBase.ts';
 import { escapePattern, low, WORD_END, WORD_START, wholeWord } from '../../base/wordEdges.ts';
-import { normalize, withWholeNumbers } from '../language/numberWords.ts';
+import { normalize, withWholeNumbers } from '../language/numbers.ts';
 
 const NUMBER = '(\\d+(?:[.,]\\d+)?)';
 // Without the word's end, «12 смещение» would be read as centimetres.

@@ -5,7 +5,7 @@ import { low } from '../../base/wordEdges.ts';
 import { asWritten } from '../language/asWritten.ts';
 import { finishSentence } from '../language/finishSentence.ts';
 import { isFormOf } from '../language/nearWords.ts';
-import { normalize } from '../language/numberWords.ts';
+import { normalize } from '../language/numbers.ts';
 import type { AssistChoices, SaidPhrase } from './choices.ts';
 import { compose, fmt, readyText, type Sentence, sentenceText, withUnit } from './compose.ts';
 import { givenSizes, SIZE } from './conditions.ts';

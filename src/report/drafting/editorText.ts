@@ -1,7 +1,7 @@
 // no-i18n-file: words of Russian reports
 import { low } from '../../base/wordEdges.ts';
 import { allMatches } from '../language/forms.ts';
-import { CLARIFICATION, draftSpeech, INDEX_CLAIM, withoutStrayMarks } from '../language/spokenOrders.ts';
+import { CLARIFICATION, draftSpeech, INDEX_CLAIM, withoutStrayMarks } from './spokenOrders.ts';
 
 const SENTENCE = /(?:[^.!?;\n]|\.(?=\d))+[.!?;]?/g;
 

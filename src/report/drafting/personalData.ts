@@ -3,12 +3,12 @@
 import { low } from '../../base/wordEdges.ts';
 import { inOneGo, type Steps } from '../../base/yielding.ts';
 import { allMatches } from '../language/forms.ts';
-import { withoutStrayMarks } from '../language/spokenOrders.ts';
 import { isEponym } from './namesInTerms.ts';
 import { isOrdinary } from './ordinaryWords.ts';
 import { patientWords } from './patientWords.ts';
 import { BIRTH_YEAR, END, hasAddress, hasRecordLabel, NUMBERS, START } from './personalNumbers.ts';
 import { EPONYM_HEAD, isRareNoun, mayBeName, possibleNames } from './possibleNames.ts';
+import { withoutStrayMarks } from './spokenOrders.ts';
 
 export { hasAddress, hasRecordLabel };
 

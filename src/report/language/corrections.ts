@@ -1,9 +1,9 @@
 // no-i18n-file: spoken Russian
 /** How a doctor takes something back while speaking. */
 import { WORD_END, WORD_START, wholeWord } from '../../base/wordEdges.ts';
-import { withShortUnits } from './factText.ts';
+import { VERTEBRA_LETTER } from './levels.ts';
 import { dNum } from './numbers.ts';
-import { VERTEBRA_LETTER } from './segments.ts';
+import { withShortUnits } from './units.ts';
 
 const TAKING_BACK = [
   'точнее|верне[ей](?!\\s+всего)|ой(?!\\s+(?:забыл|ещ[её]|и)(?![а-яё]))|поправка|поправляю|поправлюсь|исправляю(?:сь)?|исправление|исправь(?:те)?|извин(?:ите|яюсь)|прошу прощения',

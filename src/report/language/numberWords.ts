@@ -1,96 +1,75 @@
 // no-i18n-file: spoken Russian
-import { low, WORD_START, wholeWord } from '../../base/wordEdges.ts';
+/** Reads the whole numbers of spoken text: «сто двадцать пять» is 125. */
+import { low, WORD_END, WORD_START } from '../../base/wordEdges.ts';
 
-const UP_TO_NINETEEN =
-  'ноль один два три четыре пять шесть семь восемь девять десять одиннадцать двенадцать тринадцать четырнадцать пятнадцать шестнадцать семнадцать восемнадцать девятнадцать';
-const UNITS = new Map([
-  ...UP_TO_NINETEEN.split(' ').map((word, value) => [word, value] as const),
-  ['одна', 1],
-  ['две', 2],
-]);
-const TENS = new Map(
-  'двадцать тридцать сорок пятьдесят шестьдесят семьдесят восемьдесят девяносто'
-    .split(' ')
-    .map((word, i) => [word, 20 + 10 * i]),
-);
+type Values = Record<string, number>;
 
-function lettersAndMarks(word = ''): [letters: string, marks: string] {
-  const [, letters = '', marks = ''] = /^([а-я]+)([.,;]*)$/.exec(word) ?? [];
-  return [letters, marks];
+const counted = (words: string, first: number, step: number): Values =>
+  Object.fromEntries(words.split(' ').map((word, i) => [word, first + step * i]));
+
+const BELOW_HUNDRED: Values = {
+  ...counted('ноль один два три четыре пять шесть семь восемь девять десять одиннадцать двенадцать', 0, 1),
+  ...counted('тринадцать четырнадцать пятнадцать шестнадцать семнадцать восемнадцать девятнадцать', 13, 1),
+  ...counted('двадцать тридцать сорок пятьдесят шестьдесят семьдесят восемьдесят девяносто', 20, 10),
+  ...counted('одна две', 1, 1),
+};
+const LARGE: Values = {
+  ...counted('сто двести триста четыреста пятьсот шестьсот семьсот восемьсот девятьсот', 100, 100),
+  ...counted('ста двухсот трехсот', 100, 100),
+  ...{ тысяча: 1000, тысячи: 1000, тысяч: 1000, полтора: 1.5, полторы: 1.5, полутора: 1.5 },
+};
+/** «До пятнадцати» */
+const OTHER_CASES: Values = {
+  ...Object.fromEntries(Object.entries(BELOW_HUNDRED).map(([word, value]) => [word.replace(/ь$/, 'и'), value])),
+  ...counted('ноля одного двух трех четырех', 0, 1),
+  ...counted('сорока пятидесяти шестидесяти семидесяти восьмидесяти девяноста', 40, 10),
+  ...{ нуля: 0, одной: 1, восьми: 8 },
+};
+const ALL: Values = { ...BELOW_HUNDRED, ...OTHER_CASES, ...LARGE };
+
+/** Finds the words of one number: «двадцать пять» are one, «пять двадцать» are two. */
+function wordsOfNumber(values: Values): RegExp {
+  const oneOf = (from: number, to: number) => {
+    const words = Object.keys(values).filter((word) => values[word]! >= from && values[word]! < to);
+    return `(?:${words.join('|').replaceAll('е', '[её]') || '(?!)'})${WORD_END}`;
+  };
+  const digits = '\\d\\d?(?![.,]?\\d)';
+  const tens = `${oneOf(20, 100)}(?:\\s+${oneOf(0, 10)})?|${oneOf(0, 20)}`;
+  const hundreds = `${oneOf(100, 1000)}(?:\\s+(?:${tens}|${digits}))?|${tens}`;
+  const thousands = `(?:(?:${oneOf(1, 10)}|\\d)\\s+)?${oneOf(1000, 1001)}(?:\\s+(?:${hundreds}|${digits}))?`;
+  return new RegExp(`${WORD_START}(?:${thousands}|${hundreds})`, 'gi');
 }
+const numberSaid = (said: string): number =>
+  low(said)
+    .split(/\s+/)
+    .map((word) => ALL[word] ?? Number(word))
+    .reduce((sum, value) => (value === 1000 ? (sum || 1) * value : sum + value), 0);
 
-/** Writes the number words of a lower-case text as digits, and every run of white space as one blank. */
-export function numify(text: string): string {
-  const words = text.split(/\s+/);
-  const written: string[] = [];
-  for (let i = 0; i < words.length; i++) {
-    const [letters, marks] = lettersAndMarks(words[i]);
-    const tens = TENS.get(letters);
-    if (tens !== undefined && !marks) {
-      const [next, nextMarks] = lettersAndMarks(words[i + 1]);
-      const units = UNITS.get(next);
-      if (units !== undefined && units < 10) {
-        written.push(`${tens + units}${nextMarks}`);
-        i++;
-        continue;
-      }
-    }
-    const value = tens ?? UNITS.get(letters);
-    written.push(value === undefined ? words[i]! : `${value}${marks}`);
-  }
-  return written.join(' ');
+/** In the nominative, below a hundred, as the phrases of the assistant are written. */
+export const SMALL_NUMBER = wordsOfNumber(BELOW_HUNDRED);
+export const LARGE_NUMBER = wordsOfNumber(LARGE);
+const ANY_NUMBER = wordsOfNumber(ALL);
+/** A number in words, as source for a pattern that ignores case. */
+export const NUMBER_WORDS = `(?:${ANY_NUMBER.source})`;
+
+export const inDigits = (text: string, number = ANY_NUMBER): string =>
+  text.replace(number, (said) => String(numberSaid(said)));
+
+/** A number that was said in words, between what stands around it in digits. */
+export interface SaidNumber {
+  said: string;
+  value: number;
+  before: string;
+  after: string;
 }
+/** How far what a number belongs to may lie. */
+const NEAR = 80;
 
-const HUNDREDS: Record<string, number> = { сто: 100, ста: 100, двести: 200, двухсот: 200, триста: 300, трехсот: 300 };
-'четыре пять шесть семь восемь девять'.split(' ').forEach((word, i) => {
-  HUNDREDS[word === 'четыре' ? 'четыреста' : `${word}сот`] = 400 + 100 * i;
-});
-const SPOKEN_HUNDREDS = wholeWord(`(${Object.keys(HUNDREDS).join('|')})(?: (\\d\\d?)(?![\\d.,]\\d))?`, 'g');
-const THOUSAND = wholeWord('(?:1 )?тысяч[аи](?: (\\d{1,3})(?![\\d.,]\\d))?', 'g');
-const HALF = new RegExp(`${WORD_START}пол[- ]?(?=(?:санти|милли)метра|[см]м)`, 'g');
-const UNIT = '\\s*(?:[мс]м|мл|(?:милли|санти)метр[а-я]*|миллилитр[а-я]*|куб[а-я]*\\s)';
-const BEFORE_UNIT = `(?=\\s*(?:на |[xх×])|${UNIT}|$)`;
-const AND_DECIMAL = new RegExp(`(?<![\\d.,])(\\d\\d?) и (\\d)${BEFORE_UNIT}`, 'g');
-const TWO_DIGITS = new RegExp(
-  `(?<![\\d.,a-zа-я])(\\d\\d?) (\\d)(?=(?:\\s*(?:на |[xх×])\\s*\\d[\\d., ]*)?(${UNIT}))`,
-  'g',
-);
-/** «1 см 2 мм» */
-const CM_AND_MM = /(?<![\d.,])(\d\d?) ?(?:см|сантиметр[а-я]*) (?:и )?(\d) ?(?:мм|миллиметр[а-я]*)(?![а-я])/g;
-/** What a number of its own follows: «сегмент 4 5 мм», «эль 4 5 мм». */
-const NUMBERED =
-  /(?:(?:сегмент|уров|зон|ребр|позвон|степен|стади|тип|категори|групп|класс|рад|столл?ер|пфиррман)[а-я]*|rads|modic|модик|fazekas|фазекас|stoller|pfirrmann|bosniak|босниак|(?:^|[ -])(?:эль|эс|це|тэ|тх|th|[a-zлсцт])|№)$/;
-
-/** «3 5 миллиметра» is 3.5: whole millimetres would be «5 миллиметров». */
-function twoDigits(whole: string, a: string, b: string, unit: string, at: number, text: string): string {
-  const before = text.slice(0, at).trimEnd();
-  if (/метра$/.test(unit) && Number(b) > 4) return `${a}.${b}`;
-  const [, label = before, number] = /^(.*?)\s*(\d\d?)$/.exec(before) ?? [];
-  const endsLevel = number !== undefined && NUMBERED.test(label) && Number(a) !== Number(number) + 1;
-  if (a.length > 1 || (!endsLevel && (number !== undefined || NUMBERED.test(before)))) return whole;
-  // «Семь восемь миллиметров» leaves it open.
-  const isRange = Number(b) === Number(a) + 1 && !/сантиметра|см/.test(unit);
-  return `${a}${isRange ? '-' : '.'}${b}`;
-}
-
-/** Numbers of several words as one, in a lower-case text that went through `numify`: «0 8 см» is 0.8 cm. */
-export const withWholeNumbers = (text: string): string =>
-  text
-    .replace(SPOKEN_HUNDREDS, (_, word, rest = 0) => String(HUNDREDS[word]! + Number(rest)))
-    .replace(THOUSAND, (_, rest = 0) => String(1000 + Number(rest)))
-    .replace(/полтор[аы]|полутора/g, '1.5')
-    .replace(HALF, '0.5 ')
-    .replace(/(?<=\d) с половиной/g, '.5')
-    .replace(/(?<=\d) цел[а-я]* (?:и )?(\d\d?)(?: (?:десят|сот)[а-я]*)?(?!\d)/g, '.$1')
-    .replace(/(?<=\d) и (\d) десят[а-я]*/g, '.$1')
-    .replace(/(?<![\d.,])0 (0 )?(?=\d)/g, (_, second) => (second ? '0.0' : '0.'))
-    .replace(CM_AND_MM, '$1.$2 см')
-    .replace(AND_DECIMAL, '$1.$2')
-    .replace(TWO_DIGITS, twoDigits);
-
-/** A phrase as said, but for case, ё and white space. */
-export const asSaid = (text: string): string => low(text).replace(/\s+/g, ' ').trim();
-
-/** The one spelling in which the assistant compares phrases: «Тэ один, пять мм» becomes «т1, 5 мм». */
-export const normalize = (text: string): string =>
-  numify(asSaid(text)).replace(/(?<=^|[\s,(])(?:тэ|те|т|t)\s*(\d)(?=$|[\s,.;)])/g, 'т$1');
+/** Puts those numbers in digits that a report writes so. */
+export const withSomeDigits = (text: string, isWritten: (number: SaidNumber) => boolean): string =>
+  text.replace(ANY_NUMBER, (said: string, at: number) => {
+    const [value, end] = [numberSaid(said), at + said.length];
+    const before = inDigits(text.slice(Math.max(0, at - NEAR), at));
+    const after = inDigits(text.slice(end, end + NEAR));
+    return isWritten({ said, value, before, after }) ? String(value).replace('.', ',') : said;
+  });

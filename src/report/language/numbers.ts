@@ -1,36 +1,24 @@
 // no-i18n-file: spoken Russian
 import { low } from '../../base/wordEdges.ts';
 import { allMatches } from './forms.ts';
-import { numify, withWholeNumbers } from './numberWords.ts';
+import { withFractions } from './fractions.ts';
+import { inDigits, LARGE_NUMBER, SMALL_NUMBER } from './numberWords.ts';
 
-/** Oblique forms («до пятнадцати») and the forms that `numify` reads. */
-const D_NUM = new Map(
-  Object.entries({
-    одного: 'один',
-    одной: 'одна',
-    двух: 'два',
-    трех: 'три',
-    четырех: 'четыре',
-    восьми: 'восемь',
-    сорока: 'сорок',
-    пятидесяти: 'пятьдесят',
-    шестидесяти: 'шестьдесят',
-    семидесяти: 'семьдесят',
-    восьмидесяти: 'восемьдесят',
-    девяноста: 'девяносто',
-    полтора: '1.5',
-    полторы: '1.5',
-    полутора: '1.5',
-  }),
-);
-for (const stem of 'пят шест сем девят десят одиннадцат двенадцат тринадцат четырнадцат пятнадцат шестнадцат семнадцат восемнадцат девятнадцат двадцат тридцат'.split(
-  ' ',
-))
-  D_NUM.set(`${stem}и`, `${stem}ь`);
+/** Writes the number words of a text as digits, and every run of white space as one blank. */
+export const numify = (text: string): string => inDigits(text.replace(/\s+/g, ' '), SMALL_NUMBER);
+
+/** Numbers of several words as one, in a text that went through `numify`: «0 8 см» is 0.8 cm. */
+export const withWholeNumbers = (text: string): string => withFractions(inDigits(text, LARGE_NUMBER), '.');
 
 /** Lower case with single blanks and numbers as digits: «двенадцати и пять мм» gives «12.5 мм». */
-export const dNum = (text: string): string =>
-  withWholeNumbers(numify(low(text).replace(/[а-я]+/g, (word) => D_NUM.get(word) ?? word)));
+export const dNum = (text: string): string => withFractions(inDigits(low(text).replace(/\s+/g, ' ')), '.');
+
+/** A phrase as said, but for case, ё and white space. */
+export const asSaid = (text: string): string => low(text).replace(/\s+/g, ' ').trim();
+
+/** The one spelling in which the assistant compares phrases: «Тэ один, пять мм» becomes «т1, 5 мм». */
+export const normalize = (text: string): string =>
+  numify(asSaid(text)).replace(/(?<=^|[\s,(])(?:тэ|те|т|t)\s*(\d)(?=$|[\s,.;)])/g, 'т$1');
 
 /** The stem of the ordinal n stands at n − 1. */
 export const ORDINAL_STEMS = 'перв втор трет четверт пят шест седьм восьм девят десят одиннадцат двенадцат'.split(' ');

@@ -1,11 +1,10 @@
 // no-i18n-file: spoken Russian
 /** How a report writes what a recogniser gives in small letters. The words stand in `spelling.json`. */
 import { wholeWord } from '../../base/wordEdges.ts';
+import { withNumbersWritten, withSizesWritten } from './belonging.ts';
 import { withNamesWritten } from './eponyms.ts';
-import { dNum } from './numbers.ts';
-import { withLevelLetters } from './segments.ts';
+import { withLevelsWritten } from './levels.ts';
 import spelling from './spelling.json';
-import { withSizesWritten } from './spokenSizes.ts';
 
 const upper = (word: string): string => word.toUpperCase();
 
@@ -20,17 +19,15 @@ const ONE_WORD = new RegExp(
   'gi',
 );
 
-/** Neighbours among the segments of a lung: «S1 2» is S1-2, but «S4 5 мм» has a size. */
-const SEGMENT_PAIR = /(?<![A-Za-zА-Яа-яЁё\d])S(\d) (\d\d?)(?![\d.,×]| ?(?:[мс]м|на |[xх×]|ст |степен|стади|тип))/g;
 /** «3 4 межплюсневый промежуток», «гонартроз 2 3 степени» */
 const NEIGHBOURS = /(?<![\d.,-])(?:1 2|2 3|3 4|4 5)(?= (?:меж|промежут|степен|стади|ст(?![а-яё])))/gi;
 /** «Отношение 1 2» */
-const RATIO = /((?:отношени[ея]|индекс|кти)(?: [а-яёa-z/]+){0,3} |RV\/LV )(\d) (\d\d?)(?![\d.,])/gi;
+const RATIO =
+  /((?:отношени[ея]|индекс|кти|доза|нагрузка)(?: [а-яёa-z/]+){0,3} |(?:RV\/LV|Qp\/Qs|пса) )(\d)(?: и)? (\d\d?)(?![\d.,])/gi;
 
 /** «На тэ два», «в сегменте м один» */
 const LETTER_AND_NUMBER =
-  /(?<![а-яё])(?:т[эе]?|(?<=сегмент[а-яё]* )[амвп])[ -]+(?:один|два|три|четыре|[1-4])(?![а-яё\d]|[.,]\d|\s*[мс]м)/gi;
-const joinedWithNumber = (found: string): string => found[0] + dNum(found.replace(/^.*[ -]/, ''));
+  /(?<![а-яё])(?:(т)[эе]?|э([мн])|(?<=сегмент[а-яё]* )([амвп]))[\s-]+([0-4])(?![а-яё\d]|[.,]\d|\s*[мс]м)/gi;
 
 const LATIN: Record<string, string> = { т: 't', н: 'n', м: 'm', х: 'x', с: 'c', р: 'p', а: 'a', б: 'b', в: 'b' };
 const latin = (text: string): string => text.toLowerCase().replace(/[а-я]/g, (letter) => LATIN[letter] ?? letter);
@@ -52,14 +49,11 @@ export const withHyphens = (text: string): string => text.replace(HYPHENATED, '-
 /** With the capitals of names, abbreviations and spinal levels, and sizes in digits. */
 export function asWritten(text: string): string {
   const withNumbers = withSizesWritten(
-    withNamesWritten(withLevelLetters(text)).replace(LETTER_AND_NUMBER, joinedWithNumber),
+    withLevelsWritten(withNumbersWritten(withNamesWritten(text))).replace(LETTER_AND_NUMBER, '$1$2$3$4'),
   )
     .replace(RATIO, '$1$2,$3')
     .replace(/(?<=RECIST )1[ ,]1(?!\d)/g, '1.1')
     .replace(NEIGHBOURS, (pair) => pair.replace(' ', '-'))
-    .replace(SEGMENT_PAIR, (pair, upperOne, lowerOne) =>
-      Number(lowerOne) === Number(upperOne) + 1 ? `S${upperOne}-${lowerOne}` : pair,
-    )
     .replace(ABBREVIATIONS, upper);
   return withHyphens(WRITTEN.reduce((written, { find, write }) => written.replace(find, write), withNumbers));
 }

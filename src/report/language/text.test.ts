@@ -1,10 +1,9 @@
 import { expect, test } from 'vitest';
-import { factPhrases } from './factPhrases.ts';
-import { factText, oneLevel } from './factText.ts';
+import { factText } from './factText.ts';
 import { withCapitals } from './finishSentence.ts';
+import { oneLevel } from './levels.ts';
 import { cNear, cWords, dKnown } from './nearWords.ts';
 import { dNum, dOrd } from './numbers.ts';
-import { draftSpeech } from './spokenOrders.ts';
 
 test.each([
   ['до пятнадцати миллиметров', 'до 15 миллиметров'],
@@ -34,26 +33,6 @@ test('oneLevel tells a segment from a stretch', () => {
   const levels = ['L5-S1', 'L4-S1', 'Th12-L1', 'C7-Th1', 'C5-6', 'L1-S1', 'L3-S1', 'C7-L1', 'L5'];
   expect(levels.filter(oneLevel)).toEqual(levels.slice(0, 5));
 });
-
-test.each([
-  ['Грыжа диска на уровне L5-S1', 'Сегмент L4-L5', ['l4-l5!l5-s1|грыжа диска']],
-  ['Корешок S1 сдавлен', 'Сегмент L5-S1', ['s1|корешок сдавлен']],
-  ['Киста справа, 6 мм. Определяется справа киста размером 6 мм', '', ['|справа киста 6 мм', '|справа киста 6 мм']],
-  ['Киста справа, гемангиома слева. Контуры ровные', '', ['|справа киста', '|слева гемангиома']],
-  ['Не выявлена грыжа', '', ['|грыжа не выявлена']],
-])('factPhrases: %s', (text, title, keys) => expect(factPhrases(text, title)).toEqual(keys));
-
-test.each([
-  ['Селезенка 12 см. Посчитай индекс селезёнки.', 'Селезенка 12 см.', true],
-  ['Сами рассчитайте, пожалуйста, селезеночный индекс.', '', true],
-  ['Не надо считать индекс селезенки.', '', false],
-  ['Посчитай индекс селезенки не надо.', '', false],
-  ['Посчитай индекс селезенки. Нет, индекс селезенки не считай.', 'Нет.', false],
-  ['Если посчитать индекс селезенки, будет больше.', 'Если посчитать индекс селезенки, будет больше.', false],
-  ['Киста печени. В заключении выведи итог.', 'Киста печени.', false],
-  ['Заключение: составьте по описанию.', '', false],
-  ['Заключение киста печени.', 'Заключение киста печени.', false],
-])('draftSpeech: %s', (said, text, calculate) => expect(draftSpeech(said)).toEqual({ text, calculate }));
 
 test.each([
   ['абсцесс', 'обсцесс', true],

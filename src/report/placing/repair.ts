@@ -1,14 +1,14 @@
 // no-i18n-file: Russian endings
 /** Lays what a doctor says behind «ой» over what he said before it, so that each word meets the one whose place it takes. */
 import { low, WORD_END, WORD_START } from '../../base/wordEdges.ts';
+import { VERTEBRA_LETTER } from '../language/levels.ts';
 import { dNum, numbersOf, ORDINAL_STEMS } from '../language/numbers.ts';
+import { NUMBER_WORDS } from '../language/numberWords.ts';
 import { areOpposed } from '../language/opposites.ts';
-import { VERTEBRA_LETTER } from '../language/segments.ts';
-import { NUMBER_WORD } from '../language/spokenSizes.ts';
 import { isFinding } from './learned.ts';
 import { isAdjective, isOblique, isPreposition, isSideOfPair } from './wordForms.ts';
 
-const NUMBER = `(?:\\d+(?:[.,]\\d+)?|${NUMBER_WORD}${WORD_END})`;
+const NUMBER = `(?:\\d+(?:[.,]\\d+)?|${NUMBER_WORDS}${WORD_END})`;
 const VERTEBRA = `(?:th|[clst]|${VERTEBRA_LETTER})\\s*${NUMBER}`;
 const LEVEL = `${VERTEBRA}(?:\\s*[-–—]?\\s*${VERTEBRA}|[-–—]\\d\\d?)?`;
 const UNIT =

@@ -2,8 +2,9 @@
 /** Reads a dictation for a report: which remarks it has, and in which of the report's sections each belongs. */
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import { inOneGo, type Steps } from '../../base/yielding.ts';
-import { factLevels, factText, oneLevel } from '../language/factText.ts';
+import { factLevels, factText } from '../language/factText.ts';
 import { distinct } from '../language/forms.ts';
+import { oneLevel } from '../language/levels.ts';
 import { segmentLevel } from '../language/segments.ts';
 import { withCommas } from './commas.ts';
 import { gapFeatures, placeOf, type Token, tokensOf } from './features.ts';

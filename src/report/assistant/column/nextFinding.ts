@@ -6,7 +6,7 @@ import { sectionOf } from '../../editor/dictatedSections.ts';
 import { sectionFor } from '../../editor/sections.ts';
 import { panel, shownReport } from '../../editor/state.ts';
 import { correctedWords } from '../../language/corrections.ts';
-import { normalize } from '../../language/numberWords.ts';
+import { normalize } from '../../language/numbers.ts';
 import { goesOn, tellsOfOne } from '../../placing/anyReport.ts';
 import { saysNormal } from '../../placing/normal.ts';
 import { padded, saysAbsent } from '../denial.ts';

@@ -11,7 +11,7 @@ import { undoLast } from '../../editor/undo.ts';
 import { tell, ui } from '../../elements/elements.ts';
 import { correctedWords } from '../../language/corrections.ts';
 import { finishSentence } from '../../language/finishSentence.ts';
-import { normalize } from '../../language/numberWords.ts';
+import { normalize } from '../../language/numbers.ts';
 import { withCorrectionsApplied } from '../../placing/appliedCorrections.ts';
 import { chosenOptions } from '../choices.ts';
 import { fmt, withUnit } from '../compose.ts';

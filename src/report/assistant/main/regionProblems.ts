@@ -5,7 +5,7 @@ import type { KbPathology, KbRegion, KbSign, KnowledgeBase } from '../../../base
 import type { ReportTemplate, TemplateSection } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
 import { sentencesOf } from '../../language/forms.ts';
-import { asSaid, normalize } from '../../language/numberWords.ts';
+import { asSaid, normalize } from '../../language/numbers.ts';
 import { saysNormal } from '../../placing/normal.ts';
 import { replay } from '../choices.ts';
 import { readyText } from '../compose.ts';

@@ -2,11 +2,11 @@
 /** Where a dictated conclusion stands, and whether it is a conclusion at all. */
 import type { SectionHeading } from '../../../base/records/report.ts';
 import { low, WORD_END, wholeWord } from '../../../base/wordEdges.ts';
-import { conclusionHeading } from '../../language/conclusionHeading.ts';
 import { asSentence, dPlain } from '../../language/forms.ts';
-import { draftSpeech } from '../../language/spokenOrders.ts';
 import { sentencesSaid } from '../../placing/anyReport.ts';
 import { isFinding } from '../../placing/learned.ts';
+import { draftSpeech } from '../spokenOrders.ts';
+import { conclusionHeading } from './conclusionHeading.ts';
 
 export interface ConclusionRange {
   /** Where the word «заключение» stands. */

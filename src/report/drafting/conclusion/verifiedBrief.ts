@@ -6,10 +6,10 @@ import { low } from '../../../base/wordEdges.ts';
 import { saysCorrection } from '../../language/corrections.ts';
 import { finishSentence } from '../../language/finishSentence.ts';
 import { allMatches, clinicalLines, wordStart } from '../../language/forms.ts';
-import { CLARIFICATION, draftSpeech, otherTranscripts } from '../../language/spokenOrders.ts';
 import { saysNormal } from '../../placing/normal.ts';
 import { type SectionRouter, sectionRouter } from '../sectionRouter.ts';
 import { conclusionIndex, sectionAgrees, writtenSections } from '../sections.ts';
+import { CLARIFICATION, draftSpeech, otherTranscripts } from '../spokenOrders.ts';
 import { briefKey } from './briefKey.ts';
 import { conclusionRange } from './dictated.ts';
 

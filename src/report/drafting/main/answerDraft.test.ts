@@ -8,11 +8,11 @@ import type { DraftPreview, DraftRequest } from '../../../base/records/report.ts
 import type { ProgramWindow } from '../../../platform/types.ts';
 import { loadKb } from '../../assistant/main/loadKb.ts';
 import { asWritten } from '../../language/spelling.ts';
-import { draftSpeech } from '../../language/spokenOrders.ts';
 import { withCorrectionsApplied } from '../../placing/appliedCorrections.ts';
 import { impressionDraft } from '../aiKb.ts';
 import { plan } from '../local/plan.ts';
 import { tidy } from '../pieces/words.ts';
+import { draftSpeech } from '../spokenOrders.ts';
 import { answerDraft } from './answerDraft.ts';
 import type { ModelClient, ModelQuestion } from './cloud.ts';
 import { createVoiceReviews } from './voiceReviews.ts';

@@ -2,9 +2,9 @@
 import { isRecord } from '../../../base/isRecord.ts';
 import { low } from '../../../base/wordEdges.ts';
 import { distinct } from '../../language/forms.ts';
-import { draftSpeech } from '../../language/spokenOrders.ts';
 import { editorText } from '../editorText.ts';
 import { listOf, objectInAnswer } from '../messages.ts';
+import { draftSpeech } from '../spokenOrders.ts';
 import { FILLER, TOKEN, tidy, tokens } from './words.ts';
 
 /** A piece as the model returned it. */

@@ -2,8 +2,8 @@
 /** Words of a piece of dictation: their stems, their distance, and the kinds that the checks treat apart. */
 import { low } from '../../../base/wordEdges.ts';
 import { editDistance } from '../../language/editDistance.ts';
-import { withShortUnits } from '../../language/factText.ts';
 import { allMatches, asSentence, dWords } from '../../language/forms.ts';
+import { withShortUnits } from '../../language/units.ts';
 
 export const TOKEN = /[a-z]+|[а-яё]+|\d+/gi;
 

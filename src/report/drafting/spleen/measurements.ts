@@ -2,7 +2,7 @@
 /** Reads the spleen's three linear sizes. Whatever is not exactly that stays unread. */
 import { low } from '../../../base/wordEdges.ts';
 import { phraseSplit } from '../../language/forms.ts';
-import { numify } from '../../language/numberWords.ts';
+import { numify } from '../../language/numbers.ts';
 
 export interface Dimension {
   /** As written. */

@@ -4,7 +4,7 @@ import type { AssembledDraft, DraftExtras, SectionTexts, SpleenIndex } from '../
 import type { DraftSection } from '../../../base/records/report.ts';
 import { low, wholeWord } from '../../../base/wordEdges.ts';
 import { dPlain, sameLists } from '../../language/forms.ts';
-import { draftSpeech, otherTranscripts, type Speech } from '../../language/spokenOrders.ts';
+import { draftSpeech, otherTranscripts, type Speech } from '../spokenOrders.ts';
 import {
   centimetres,
   type Dimension,

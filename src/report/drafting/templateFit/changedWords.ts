@@ -1,12 +1,12 @@
 // no-i18n-file: the labels of doubts
 import { PLAIN_FIX } from '../../language/corrections.ts';
 import { D_GLUE, dWords, trimmedPieces } from '../../language/forms.ts';
-import { changedCount } from '../../language/howMany.ts';
 import { cNear, isFormOf } from '../../language/nearWords.ts';
 import { dNum, dOrd } from '../../language/numbers.ts';
 import { areOpposed, changedSense } from '../../language/opposites.ts';
 import { isFinding } from '../../placing/learned.ts';
 import { saysNormal } from '../../placing/normal.ts';
+import { changedCount } from '../howMany.ts';
 import { isOtherTerm, isTemplateWord } from '../pieces/dictionary.ts';
 import { FILLER, GLUE, STRUCTURE } from '../pieces/words.ts';
 

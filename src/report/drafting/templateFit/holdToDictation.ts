@@ -20,7 +20,6 @@ import {
 import { cNear } from '../../language/nearWords.ts';
 import { dOrd } from '../../language/numbers.ts';
 import { asWritten } from '../../language/spelling.ts';
-import { draftSpeech } from '../../language/spokenOrders.ts';
 import { goesOn } from '../../placing/anyReport.ts';
 import { isFinding } from '../../placing/learned.ts';
 import { saysNormal } from '../../placing/normal.ts';
@@ -33,6 +32,7 @@ import { isIdle, isTalk, studyWords } from '../pieces/idleWords.ts';
 import { tidy } from '../pieces/words.ts';
 import { headingReader } from '../sectionRouter.ts';
 import { writtenSections } from '../sections.ts';
+import { draftSpeech } from '../spokenOrders.ts';
 import { changedValues, type Setting, unsaidValues, withoutExamples } from './changedValues.ts';
 import { changedOrder, changedWords } from './changedWords.ts';
 import { keysOf, partsOf, type Span, sourceSpan, spanText, type Token, tokensOf } from './sourceSpans.ts';

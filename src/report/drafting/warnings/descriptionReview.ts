@@ -4,7 +4,6 @@ import type { DescriptionReview, SectionTexts } from '../../../base/records/draf
 import type { DraftSection } from '../../../base/records/report.ts';
 import { low, wholeWord } from '../../../base/wordEdges.ts';
 import type { Steps } from '../../../base/yielding.ts';
-import { factPhrases } from '../../language/factPhrases.ts';
 import { factText } from '../../language/factText.ts';
 import {
   D_GLUE,
@@ -23,6 +22,7 @@ import { remarksOf } from '../../placing/reportReader.ts';
 import { descriptionSource } from '../conclusion/dictated.ts';
 import { headingReader, sectionRouter } from '../sectionRouter.ts';
 import { isOfBothSides, sectionAgrees, writtenSections } from '../sections.ts';
+import { factPhrases } from './factPhrases.ts';
 
 const IN_SIDE = 'в (?:лев|прав)о[йм]';
 const SELF_CORRECTION = wordStart(

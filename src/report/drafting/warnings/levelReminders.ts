@@ -2,8 +2,9 @@
 import type { DraftExtras, DraftReview, SectionTexts } from '../../../base/records/drafts.ts';
 import type { SectionHeading } from '../../../base/records/report.ts';
 import { forTpl } from '../../assistant/lookups.ts';
-import { D_LEVEL, oneLevel } from '../../language/factText.ts';
+import { D_LEVEL } from '../../language/factText.ts';
 import { dPlain } from '../../language/forms.ts';
+import { oneLevel } from '../../language/levels.ts';
 import { saysNormal } from '../../placing/normal.ts';
 import { writtenSections } from '../sections.ts';
 

@@ -1,8 +1,8 @@
 // no-i18n-file: spoken Russian
 /** What the doctor says to the program and not into the report. */
 import { WORD_END, wholeWord } from '../../base/wordEdges.ts';
-import { withCorrectionsJoined } from './corrections.ts';
-import { wordStart } from './forms.ts';
+import { withCorrectionsJoined } from '../language/corrections.ts';
+import { wordStart } from '../language/forms.ts';
 
 const INDEX_NAME = '(?:селез[её]ночн(?:ый|ого)\\s+индекса?|индекса?\\s+селез[её]нки)';
 const COMPUTE = '(?:(?:(?:по|под|пере|рас)?счита|рассчитыва)(?:йте|й|ть)|вычисли(?:те|ть)?)';

@@ -1,7 +1,7 @@
 // no-i18n-file: spoken Russian
-import { wholeWord } from '../../base/wordEdges.ts';
-import { FACT_LEVEL, factLevels, factText } from './factText.ts';
-import { allMatches, phraseSplit, REPORTING_VERB } from './forms.ts';
+import { wholeWord } from '../../../base/wordEdges.ts';
+import { FACT_LEVEL, factLevels, factText } from '../../language/factText.ts';
+import { allMatches, phraseSplit, REPORTING_VERB } from '../../language/forms.ts';
 
 const WORD = /[а-яa-z]+|[-−+]?\d+(?:\.\d+)?|[×%°²³<>≤≥]/g;
 const NEGATION = /^(?:не|ни|нет|без)$/;

@@ -1,8 +1,8 @@
 // no-i18n-file: spoken Russian
 /** Where the word «заключение» begins the conclusion, and is not only spoken of. */
-import { low } from '../../base/wordEdges.ts';
-import { wordStart } from './forms.ts';
-import { dNum } from './numbers.ts';
+import { low } from '../../../base/wordEdges.ts';
+import { wordStart } from '../../language/forms.ts';
+import { dNum } from '../../language/numbers.ts';
 
 const HEADING = /(?<=^|[.!?;\s])заключение(?=[\s:.,;!?–—-]|$)/gi;
 const REFERENCE = wordStart('(?:см|ср)\\.$');

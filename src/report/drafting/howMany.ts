@@ -1,7 +1,7 @@
 // no-i18n-file: endings of Russian words
 /** Whether a text speaks of one finding or of several: «киста» and «кисты», «очаг» and «очаги». */
-import { distinct, dWords } from './forms.ts';
-import sayings from './sayings.json';
+import { distinct, dWords } from '../language/forms.ts';
+import sayings from '../language/sayings.json';
 
 type Count = 'one' | 'many';
 
