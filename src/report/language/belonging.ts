@@ -30,6 +30,8 @@ const WITH_IT: Around[] = [
   },
   { before: /(?<![а-яё])с\s$/i, after: /^\s+с\s+\d/i },
   { before: /(?<![а-яё])с\s+\d\s+с\s$/i },
+  // «Поражение КТ один»
+  { before: /(?<![а-яё])кт\s$/i, after: /^\s*(?:[.,;]|$)/m },
   // «Fazekas два»
   { before: /[a-z]{2,}(?<!dwi|swi|flair|stir|tof|fs)\s$/i },
   // «Индекс Инсалла один и два»

@@ -122,6 +122,8 @@ const isAfterComma = (said: string, last: Token, next: Token): boolean =>
 /** What was said, in one line and with commas. */
 export const inOneLine = (said: string): string => textOf(withCommas(said));
 
+/** Rather two sentences than one too long. */
+const SURELY = 2;
 /** «Печень не увеличена, контуры ровные» is one sentence. */
 const isClause = (words: readonly HeardWord[], at: number): boolean =>
   !words[at]!.begins &&
@@ -130,7 +132,7 @@ const isClause = (words: readonly HeardWord[], at: number): boolean =>
       words.map(({ word }) => word),
       at,
     ).map(placeOf),
-  ) > 0;
+  ) > SURELY;
 
 /** So many words a title has at most. */
 const LONGEST_TITLE = 8;
