@@ -2,6 +2,7 @@ import { KINDS, reportCode } from './code.mjs';
 import { learnCuts } from './cuts.mjs';
 import { learnAnswer } from './logistic.mjs';
 import {
+  CONCLUSION,
   gapFeatures,
   groupsOf,
   LONGEST,
@@ -19,8 +20,6 @@ import { learnSections } from './sections.mjs';
 
 /** «Печень и» by itself is neither normal nor a finding. */
 const saysSomething = (text) => /\s/.test(text) && !text.endsWith(' и');
-/** It speaks of any section. */
-const CONCLUSION = 'Заключение';
 /** There are few whole reports beside many short remarks. */
 const REPORTS = 2;
 

@@ -56,12 +56,17 @@ const MARKED = [
     .map((name) => `reports/${name}`),
 ];
 
+/** It speaks of any section. */
+export const CONCLUSION = 'Заключение';
+
 /**
  * «[Печень] печень увеличена / до 17 см [Почки=] …»: remarks with the titles that they suit, and the breaths in them. Behind a
  * title «=» marks what is normal. Not all dictations tell that: then `isNormal` is undefined.
  */
 function remarksIn(line) {
   const tellsNormal = line.includes('=]');
+  // Nothing marks what a conclusion tells.
+  const isNormal = (titles) => (tellsNormal && titles !== CONCLUSION ? titles.includes('=') : undefined);
   let afterBreath = true;
   return Array.from(line.matchAll(/\[([^\]]+)\]([^[]*)/g), ([, titles, said]) => {
     const remark = {
@@ -71,7 +76,7 @@ function remarksIn(line) {
         .map((breath) => asWritten(breath.trim()))
         .filter(Boolean),
       afterBreath,
-      isNormal: tellsNormal ? titles.includes('=') : undefined,
+      isNormal: isNormal(titles),
     };
     afterBreath = /[/.]\s*$/.test(said);
     return remark;

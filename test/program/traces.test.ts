@@ -186,15 +186,22 @@ test('nothing that leaves without patient data names the patient', async () => {
     printed.push(readFileSync(new URL(options.page), 'utf8'));
     return createWindow(options);
   });
-  for (const command of ['printAnonymous', 'printKeysAnonymous']) {
+  // Nothing is printed while the last print comes to its end, so the doctor tries again.
+  const print = (command: string, isDone: () => Promise<boolean> | boolean) =>
+    vi.waitUntil(async () => {
+      if (await isDone()) return true;
+      await viewer.run(({ commandOf }, id) => void commandOf(id)!.run(), command);
+      return isDone();
+    }, WAIT);
+  for (const [i, command] of ['printAnonymous', 'printKeysAnonymous'].entries()) {
     const pdf = join(testFolder(), 'print.pdf');
     vi.stubEnv('OSTV_PRINT_PDF', pdf);
-    await viewer.run(({ commandOf }, id) => void commandOf(id)!.run(), command);
+    await print(command, () => printed.length > i);
     await vi.waitFor(() => expect(readFileSync(pdf, 'latin1')).toMatch(/^%PDF/), WAIT);
   }
   await show(3);
-  await viewer.run(({ commandOf }) => void commandOf('printAnonymous')!.run());
-  await viewer.shows('#status', 'Снимок экрана не напечатан');
+  const status = () => viewer.run(() => document.querySelector('#status')?.textContent ?? '');
+  await print('printAnonymous', async () => (await status()).includes('Снимок экрана не напечатан'));
   expect(printed).toHaveLength(2);
 
   await program.studies.noteOpened(uid, files);
