@@ -4,8 +4,9 @@ import { inflateSync } from 'node:zlib';
 import type { KeyInput, MouseButton } from 'puppeteer-core';
 import { expect, test, vi } from 'vitest';
 import { WAIT_MS } from '../limits.ts';
-import { heartCine, heartKey, heartRecord, heartStudy, lateEnhancement } from '../studies/heart.ts';
+import { heartCine, heartStudy, lateEnhancement } from '../studies/heart.ts';
 import type { SeriesDescription } from '../studies/study.ts';
+import { storeHeart } from './storeHeart.ts';
 import { startViewer } from './viewerPage.ts';
 
 type Point = [number, number];
@@ -17,17 +18,7 @@ async function openHeart(...more: SeriesDescription[]) {
   const { page } = viewer;
   // Wide enough for all controls.
   await page.setViewport({ width: 1600, height: 700 });
-  const { labels, ...fields } = heartRecord();
-  const packed = labels.map((volume) => volume && Buffer.from(volume).toString('base64'));
-  await viewer.run(
-    (_, key, record, texts) => {
-      const grids = texts.map((text) => (text ? Uint8Array.from(atob(text), (sign) => sign.charCodeAt(0)) : null));
-      return api.vurare.save(key, { ...record, labels: grids });
-    },
-    heartKey(),
-    fields,
-    packed,
-  );
+  await storeHeart(viewer);
 
   const press = (text: string) => page.click(`#vurare button::-p-text(${text})`);
   async function open(): Promise<void> {

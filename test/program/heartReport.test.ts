@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { WAIT_MS } from '../limits.ts';
-import { heartCine, heartKey, heartRecord, heartStudy } from '../studies/heart.ts';
+import { heartCine, heartStudy } from '../studies/heart.ts';
+import { storeHeart } from './storeHeart.ts';
 import { startViewer, type ViewerPage, viewerPage } from './viewerPage.ts';
 
 const press = ({ page }: ViewerPage, text: string) => page.click(`#vurare button::-p-text(${text})`);
@@ -36,17 +37,7 @@ async function widen(viewer: ViewerPage): Promise<void> {
 
 test('a heart has one result in its report, which follows every correction', async () => {
   const viewer = await startViewer({ ...heartStudy(heartCine()), description: 'МРТ сердца' });
-  const { labels, ...fields } = heartRecord();
-  const packed = labels.map((volume) => volume && Buffer.from(volume).toString('base64'));
-  await viewer.run(
-    (_, key, record, texts) => {
-      const grids = texts.map((text) => (text ? Uint8Array.from(atob(text), (sign) => sign.charCodeAt(0)) : null));
-      return api.vurare.save(key, { ...record, labels: grids });
-    },
-    heartKey(),
-    fields,
-    packed,
-  );
+  await storeHeart(viewer);
   await openHeart(viewer);
   await press(viewer, 'В описание');
   await viewer.shows('.cd-note', 'Результаты добавлены');
