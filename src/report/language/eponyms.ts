@@ -40,11 +40,8 @@ const SCALED = Object.entries(known.scales).map(([name, written]) => [wholeWord(
 
 const capital = (word: string): string => word[0]!.toUpperCase() + word.slice(1).toLowerCase();
 
-const GRADE = /(?<=RADS \d)[абвс](?![а-яё])/gi;
-const GRADES: Record<string, string> = { а: 'A', б: 'B', в: 'B', с: 'C' };
-
 export const withNamesWritten = (text: string): string =>
   SCALED.reduce(
     (written, [scale, name]) => written.replace(scale, name),
     text.replace(NAMED, writtenName).replace(OF_ILLNESS, capital),
-  ).replace(GRADE, (letter) => GRADES[letter.toLowerCase()]!);
+  );

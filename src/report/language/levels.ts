@@ -22,6 +22,8 @@ const APART = new RegExp(`${WORD_START}с\\s(\\d)[\\s-]+с\\s(\\d)${NO_LEVEL}`, 
 /** T1 and T2 are images, too, and T3 and T4 tumours. */
 function isThoracic(letter: string, number: number, before: string, after: string): boolean {
   if (letter.length > 2 || /х|h/.test(letter) || number > 4) return true;
+  // «Тэ один тэ двенадцать»
+  if (/^[\s-]+т[эе][\s-]?(?:[5-9]|1[0-2])(?!\d)/i.test(after)) return true;
   if (number === 1) return /[cсцеэи] ?7[\s-]*$/i.test(before);
   return number > 2 && (letter.length > 1 || /[тt]3[\s-]+$/i.test(before) || /^[\s-]+[тt][45](?!\d)/i.test(after));
 }

@@ -35,7 +35,7 @@ const latin = (text: string): string => text.toLowerCase().replace(/[а-я]/g, (
 /** What becomes of the letters that stand at such a place: «М1 сегмент», «рак т3б н1 м0», «масс-эффект». */
 const FORMS: Record<string, (found: string) => string> = {
   capitals: upper,
-  latin: (found) => upper(latin(found)),
+  latin: (found) => upper(latin(found.trim())),
   stage: (found) => latin(found).replace(/[tnm](?=[\dx])/, upper),
 };
 const WRITTEN = spelling.written.map(({ find, as }) => ({

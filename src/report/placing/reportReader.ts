@@ -24,7 +24,7 @@ import {
   UNTOLD,
   WHOLE_STUDY,
 } from './reportSubjects.ts';
-import { isAdjective, isSideOfPair, OF_PLACE } from './wordForms.ts';
+import { isAdjective, isPredicate, isSideOfPair, OF_PLACE } from './wordForms.ts';
 
 export interface PlacedRemark {
   text: string;
@@ -60,11 +60,14 @@ export interface ReportReader {
 const PROBABLE = 0.35;
 
 const THAT = /^(?:н(?:ей|им|ем|их|ее|его|ими)|эт(?:ой|ом|ого|их|им|ими))$/;
-/** «Под ним киста», «там отёк» and «связки тоже» make sense only beside the remark that they speak of. */
+/** «Под ним киста», «там отёк», «фракция выброса его 52 %» and «связки тоже» make sense only beside what they speak of. */
 export function refersBack(remark: string): boolean {
-  const [first = '', second = '', ...rest] = plainWords(remark);
-  const isThere = /^(?:там|здесь|тут)$/.test(first) || (OF_PLACE.test(first) && THAT.test(second));
-  return (isThere && !pairsIn(remark).length) || (rest.at(-1) ?? second) === 'тоже';
+  const words = plainWords(remark);
+  const [first = '', second = ''] = words;
+  const owner = words.findIndex((word) => /^(?:его|ее|их)$/.test(word));
+  const isOfLast = owner > 0 && owner < 4 && !words.slice(0, owner).some((word) => word === 'и' || isPredicate(word));
+  const isThere = /^(?:там|здесь|тут)$/.test(first) || (OF_PLACE.test(first) && THAT.test(second)) || isOfLast;
+  return (isThere && !pairsIn(remark).length) || (words.length > 1 && words.at(-1) === 'тоже');
 }
 /** «Спинной мозг на этом уровне сдавлен» */
 const ON_THIS_LEVEL = /(?<![а-я])этом (?:же )?уровне/i;
@@ -231,7 +234,8 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       yield;
       const own = words.slice(from, end);
       const plain = own.map(({ word }) => word);
-      const named = headingOf(own, said.slice(own[0]!.start, own.at(-1)!.end));
+      const whole = said.slice(own[0]!.start, own.at(-1)!.end);
+      const named = ON_THIS_LEVEL.test(whole) ? undefined : headingOf(own, whole);
       if (named) {
         segment = segments[named.to] || segment;
         last = { to: named.to, words: plain, subject: subjectOf(named), isName: named.length > 0 };
