@@ -110,10 +110,10 @@ test('the report goes with the study that the window is turned to, never to an e
   await viewer.shows('#report-study', '01.03.2024 · Earlier');
   for (const [opened, reported, phrase] of [
     ['Chest', 'CT Chest', 'кальцинат'],
-    ['Abdomen', 'CT Abdomen', 'киста'],
+    ['Abdomen', 'CT Abdomen', 'стеатоз'],
     ['Chest', 'CT Chest', 'кальцинат'],
     ['Earlier', 'CT Chest', 'кальцинат'],
-    ['Abdomen', 'CT Abdomen', 'киста'],
+    ['Abdomen', 'CT Abdomen', 'стеатоз'],
   ] as const) {
     await openFromList(viewer, opened);
     await viewer.until(({ app }, shown) => app.active?.image?.studyDesc === shown, opened);
@@ -121,7 +121,7 @@ test('the report goes with the study that the window is turned to, never to an e
     await viewer.page.waitForSelector('.rep-section');
     await viewer.run(({ Report }, said) => Report.heard(said), phrase);
   }
-  expect(await reportText(viewer)).toMatch(/киста.* киста/i);
+  expect(await reportText(viewer)).toMatch(/стеатоз.* стеатоз/i);
   expect(await reportText(viewer)).not.toMatch(/кальцинат/i);
   await viewer.shows('#series .sc-study:has(.sc-entry.active)', 'CT Abdomen');
   await viewer.shows('.vh-study', 'CT Abdomen');

@@ -78,7 +78,7 @@ export function intoSections(phrase: string): Followed {
   const last = runAt(now) ?? { lines: [], before: now, after: now, active: -1 };
   // Turning to a section by hand says its name.
   const isTurnedTo = panel.chosen && panel.active !== last.active;
-  const title = isTurnedTo ? [shownReport()!.sections[panel.active]!.t] : [];
+  const title = isTurnedTo ? [`${shownReport()!.sections[panel.active]!.t}:`] : [];
   const { fixed, unclear } = readAnew(last, [...last.lines, ...title, phrase], now);
   return { fixed: fixed.slice(-1), unclear: unclear.filter((text) => !now.at(-1)!.includes(text)) };
 }

@@ -1,9 +1,11 @@
 /** Remarks by themselves, where no report tells which sections there are. */
 import { memoizeByText } from '../../base/memoizeByText.ts';
+import { low } from '../../base/wordEdges.ts';
+import { withCommas } from './commas.ts';
 import { isFinding, titles } from './learned.ts';
 import { inOneLine, type ReportReader, reportReader } from './reportReader.ts';
 import { METHOD, NAME } from './reportSubjects.ts';
-import { isPreposition } from './wordForms.ts';
+import { isAdjective, isPreposition } from './wordForms.ts';
 import { wordsOf } from './words.ts';
 
 let made: ReportReader | undefined;
@@ -19,8 +21,18 @@ const namesFinding = (text: string): boolean => wordsOf(text).some(isFinding);
 export const goesOn = (remark: string, next: string): boolean =>
   !(namesFinding(remark) && namesFinding(next) && !/^и /i.test(next)) && reader().goesOn(remark, next);
 
+/** Rather a comma too many than two diagnoses that run together. */
+const PERHAPS = -1;
+/** «Холедохолитиаз · конкремент 7 мм», but not «простая · киста» */
+const withDiagnosesApart = (text: string): string =>
+  text.replace(/([а-яё]+)\n(?=([а-яё]+))/gi, (whole, last: string, next: string) =>
+    isFinding(low(next)) && !isAdjective(low(last)) ? `${last}.\n` : whole,
+  );
 /** The sentences of a conclusion, which may speak of anything. */
-export const sentencesSaid = (text: string): string[] => reader().cut(text).map(inOneLine);
+export const sentencesSaid = (text: string): string[] =>
+  reader()
+    .cut(withDiagnosesApart(text))
+    .map((sentence) => inOneLine(withCommas(sentence, PERHAPS)));
 
 /** So probable it has to be. */
 const PROBABLE = 0.6;

@@ -59,15 +59,17 @@ export interface ReportReader {
 /** A finding of which no section is so probable is left to the doctor. */
 const PROBABLE = 0.35;
 
+/** «Связки тоже» */
+const ALSO = /(?<![а-яё])тоже[.,]?$/i;
 const THAT = /^(?:н(?:ей|им|ем|их|ее|его|ими)|эт(?:ой|ом|ого|их|им|ими))$/;
 /** «Под ним киста», «там отёк», «фракция выброса его 52 %» and «связки тоже» make sense only beside what they speak of. */
 export function refersBack(remark: string): boolean {
   const words = plainWords(remark);
   const [first = '', second = ''] = words;
-  const owner = words.findIndex((word) => /^(?:его|ее|их)$/.test(word));
+  const owner = words.findIndex((word) => /^(?:он[аои]?|его|ее|их|н(?:им|ими|ей|ем|их|его|ее))$/.test(word));
   const isOfLast = owner > 0 && owner < 4 && !words.slice(0, owner).some((word) => word === 'и' || isPredicate(word));
   const isThere = /^(?:там|здесь|тут)$/.test(first) || (OF_PLACE.test(first) && THAT.test(second)) || isOfLast;
-  return (isThere && !pairsIn(remark).length) || (words.length > 1 && words.at(-1) === 'тоже');
+  return (isThere && !pairsIn(remark).length) || (words.length > 1 && ALSO.test(remark));
 }
 /** «Спинной мозг на этом уровне сдавлен» */
 const ON_THIS_LEVEL = /(?<![а-я])этом (?:же )?уровне/i;
@@ -89,12 +91,16 @@ const plainWords = (text: string): string[] => tokensOf(text).map(({ word }) => 
 
 interface HeardWord extends SaidWord, Token {}
 
-/** A line is what was said in one breath, and a full stop ends a remark. */
+/** «Печень:» in a line of its own */
+const HEADING = /^[^\n:]*:(?=\n|$)/;
+
+/** A line is what was said in one breath. Full stops end remarks, and so do headings. */
 function wordsSaid(said: string): HeardWord[] {
   const tokens = tokensOf(said);
   return tokens.map((token, i) => {
     const between = said.slice(tokens[i - 1]?.end ?? 0, token.start);
-    const isStopped = /[.!?;](?=\s)/.test(between);
+    const isHeading = (!i || between.includes('\n')) && HEADING.test(said.slice(token.start));
+    const isStopped = isHeading || /[.!?;](?=\s)|:\n/.test(between);
     return { ...token, paused: between.includes('\n') || isStopped, ...(isStopped && { begins: true }) };
   });
 }
@@ -235,7 +241,10 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       const own = words.slice(from, end);
       const plain = own.map(({ word }) => word);
       const whole = said.slice(own[0]!.start, own.at(-1)!.end);
-      const named = ON_THIS_LEVEL.test(whole) ? undefined : headingOf(own, whole);
+      const named =
+        ON_THIS_LEVEL.test(whole) || (last && refersBack(whole) && !ALSO.test(whole))
+          ? undefined
+          : headingOf(own, whole);
       if (named) {
         segment = segments[named.to] || segment;
         last = { to: named.to, words: plain, subject: subjectOf(named), isName: named.length > 0 };
@@ -243,7 +252,9 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       }
       const text = inOneLine(said.slice(words[from + (named?.length ?? 0)]!.start, words[end]?.start));
       const { subject, to } = last && (named || isHeldBy(last, text)) ? last : placed(plain, text, last, segment);
-      segment = segments[to] || pairsIn(text).at(-1) || segment;
+      // «На этом уровне» speaks of the last finding, not of others that are normal.
+      const levels = pairsIn(text);
+      if (levels.length < 2 || !saysNormal(text)) segment = levels.at(-1) || segments[to] || segment;
       last = { to, words: plain, subject };
       const before = remarks.at(-1);
       if (before?.to === to && isClause(words, from)) before.text += `, ${text}`;

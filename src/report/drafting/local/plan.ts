@@ -33,11 +33,15 @@ const RECOMMENDS = /^рекоменд(?:ован[аоы]?|у(?:е|ю)тся|ую
 const BEFORE_ADVICE = /(?<=[а-яё\d])[ ,]+(?=рекоменд(?:ован[аоы]?|у(?:е|ю)тся|ую|овать)(?![а-яё]))/gi;
 const NO_CONCLUSION = /^(?:не диктую|не буду диктовать|не требуется|оставьте пустым)[.!\s]*$/i;
 
+/** «КТ брюшной полости», said in one breath at the beginning, is no part of the first remark. */
+const withNameEnded = (said: string, study: string): string =>
+  said.replace(/^[^\s]+ [^\n]+(?=\n)/, (line) => (onlyNamesStudy(line, study) ? `${line}.` : line));
+
 /** The remarks of a stretch of dictation, each under its section. */
 function* remarksIn(stretch: string, sections: readonly KnownSection[]): Steps<PlacedRemark[]> {
   const study = studyWords('', sections);
   const advice = sections.findIndex(({ k }) => k === 'rec');
-  const read = yield* readerOf(sections).reading(stretch.replace(BEFORE_ADVICE, '. '));
+  const read = yield* readerOf(sections).reading(withNameEnded(stretch, study).replace(BEFORE_ADVICE, '. '));
   // What is recommended resembles no description.
   return read
     .map((remark) =>
