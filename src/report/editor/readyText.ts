@@ -124,7 +124,7 @@ const deniesAbsence = (text: string, sentence: string): boolean =>
   OF_ANY_KIND.test(low(sentence)) ||
   wordsOf(sentence).some((word) => isSaidAbsent(word) && low(text).includes(word.replace(/ов$|[а-я]$/, '')));
 
-const NODES = 'Лимфатические узлы';
+const NODES = /* no-i18n */ 'Лимфатические узлы';
 /** «Жидкость вокруг печени» is not in it. */
 const NEARBY =
   /(?<![а-яё])(?:вокруг|вдоль|над|под|при|около|позади)(?: (?:и )?[а-яё]+(?:[аяыиую]|ов|ей|[оеиы][мх]|[ое]й|ого|ью)(?![а-яё])){1,3}/gi;
