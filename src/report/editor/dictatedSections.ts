@@ -7,7 +7,6 @@ import type { Correction } from '../../base/records/drafts.ts';
 import type { Markup } from '../../base/records/report.ts';
 import { assemble } from '../drafting/local/assemble.ts';
 import { plan, type RoutingPlan } from '../drafting/local/plan.ts';
-import { asWritten } from '../language/spelling.ts';
 import { readerOf } from '../placing/reportReader.ts';
 import { UNTOLD, WHOLE_STUDY } from '../placing/reportSubjects.ts';
 import { htmlOf, textOf } from './markup.ts';
@@ -106,7 +105,7 @@ export function outOfSections(phrase: string): boolean {
 
 function readAnew(last: Run, lines: readonly string[], now: Texts): RoutingPlan {
   const sections = knownSections();
-  const planned = plan(sections, asWritten(lines.join('\n')));
+  const planned = plan(sections, lines.join('\n'));
   const { secs } = assemble(sections, planned, null, true);
   const after = [
     ...sections.map((_, i) => joined(last.before[i]!, htmlOf([secs[i] ?? '']), '<br>')),

@@ -13,8 +13,8 @@ export interface SaidWord {
   word: string;
   /** The doctor drew breath before it. */
   paused: boolean;
-  /** A remark begins here, or doesn't, whatever the words tell. */
-  begins?: boolean;
+  /** A remark begins here, whatever the words tell. */
+  begins?: true;
 }
 
 export interface Subject {
@@ -81,7 +81,7 @@ function bestParts(
     let within = 0;
     for (let from = to - 1; from >= 0 && to - from <= LONGEST; from--) {
       const score = best[from]!.score + rows[from]![to - from - 1]! + told[from]!.begins + within;
-      if (score > reading.score && said[from]!.begins !== false) reading = { score, from };
+      if (score > reading.score) reading = { score, from };
       if (said[from]!.begins) break;
       within += told[from]!.goesOn;
     }

@@ -59,18 +59,23 @@ export interface ReportReader {
 /** A finding of which no section is so probable is left to the doctor. */
 const PROBABLE = 0.35;
 
-/** «Связки тоже» */
-const ALSO = /(?<![а-яё])тоже[.,]?$/i;
-const THAT = /^(?:н(?:ей|им|ем|их|ее|его|ими)|эт(?:ой|ом|ого|их|им|ими))$/;
-/** «Под ним киста», «там отёк», «фракция выброса его 52 %» and «связки тоже» make sense only beside what they speak of. */
-export function refersBack(remark: string): boolean {
+const HE = /^(?:он[аои]?|его|ее|их|н(?:им|ими|ей|ем|их|его|ее))$/;
+const THIS = /^эт(?:ой|ом|ого|их|им|ими)$/;
+
+/** «Под ним киста», «там отёк» and «фракция выброса его 52 %» make sense only beside what they speak of. */
+function speaksOfLast(remark: string): boolean {
   const words = plainWords(remark);
   const [first = '', second = ''] = words;
-  const owner = words.findIndex((word) => /^(?:он[аои]?|его|ее|их|н(?:им|ими|ей|ем|их|его|ее))$/.test(word));
-  const isOfLast = owner > 0 && owner < 4 && !words.slice(0, owner).some((word) => word === 'и' || isPredicate(word));
-  const isThere = /^(?:там|здесь|тут)$/.test(first) || (OF_PLACE.test(first) && THAT.test(second)) || isOfLast;
-  return (isThere && !pairsIn(remark).length) || (words.length > 1 && ALSO.test(remark));
+  const he = words.findIndex((word) => HE.test(word));
+  // «Желудочки равны, их рога заострены» speaks of what it names itself.
+  const isOfLast = he > 0 && he < 4 && !words.slice(0, he).some((word) => word === 'и' || isPredicate(word));
+  const isThere = /^(?:там|здесь|тут)$/.test(first) || (OF_PLACE.test(first) && (HE.test(second) || THIS.test(second)));
+  return (isThere || isOfLast) && !pairsIn(remark).length;
 }
+
+/** «Связки тоже» lacks what is said of them. */
+export const refersBack = (remark: string): boolean => speaksOfLast(remark) || /\sтоже[.,]?$/i.test(remark);
+
 /** «Спинной мозг на этом уровне сдавлен» */
 const ON_THIS_LEVEL = /(?<![а-я])этом (?:же )?уровне/i;
 /** «Остальные диски», «на других уровнях»: all but what was spoken of. */
@@ -241,10 +246,8 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       const own = words.slice(from, end);
       const plain = own.map(({ word }) => word);
       const whole = said.slice(own[0]!.start, own.at(-1)!.end);
-      const named =
-        ON_THIS_LEVEL.test(whole) || (last && refersBack(whole) && !ALSO.test(whole))
-          ? undefined
-          : headingOf(own, whole);
+      const isOfLast = ON_THIS_LEVEL.test(whole) || (last && speaksOfLast(whole));
+      const named = isOfLast ? undefined : headingOf(own, whole);
       if (named) {
         segment = segments[named.to] || segment;
         last = { to: named.to, words: plain, subject: subjectOf(named), isName: named.length > 0 };

@@ -10,6 +10,7 @@ import { groupsOf, tokensOf } from './features.ts';
 import { titles } from './learned.ts';
 import { pathReader, type Subject } from './path.ts';
 import { plainOfTemplate, SEGMENT, titleKey } from './titles.ts';
+import { isPreposition } from './wordForms.ts';
 
 /** A section with its ready text, where the caller knows it. */
 export type KnownSection = SectionHeading & { x?: string };
@@ -36,7 +37,9 @@ export const DISCS = 'Межпозвонковые диски';
 /** What a report has no section for. */
 const ELSEWHERE = titles.indexOf('');
 
-const stemsOf = (title: string): string[] => (low(title).match(/[а-яa-z]{3,}/g) ?? []).map((word) => word.slice(0, 5));
+/** «Над» would also be in «надпочечники». */
+const stemsOf = (title: string): string[] =>
+  (low(title).match(/[а-яa-z]{3,}/g) ?? []).flatMap((word) => (isPreposition(word) ? [] : word.slice(0, 5)));
 
 /** «Мозг» is also in «мозга». */
 const holds = (words: readonly string[], others: readonly string[]): boolean =>
