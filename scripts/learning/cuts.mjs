@@ -47,12 +47,11 @@ function sharesIn(length, weights, may) {
 
 /** `said`: the words of dictations, whether a remark ends before each (1, 0, or 2 for perhaps), and how surely each stretch of words is of one section. */
 export function learnCuts(said, shapedWord) {
-  const items = said.map(({ words, ends, unities, times = 1 }) => ({
+  const items = said.map(({ words, ends, unities }) => ({
     shaped: words.map(shapedWord),
     gaps: words.map((_, i) => (i ? gapFeatures(words, i).map(placeOf) : [])),
     ends,
     unities,
-    times,
     key: hashOf(`${words.join(' ')} ${ends}`),
   }));
   const model = { gaps: new Float32Array(PLACES), shapes: new Float32Array(PLACES), unity: new Float32Array([1]) };
@@ -103,11 +102,7 @@ export function learnCuts(said, shapedWord) {
   }
 
   const known = averaged(model, { rounds: ROUNDS, last: AVERAGED }, (round) => {
-    const order = items
-      .flatMap((item) =>
-        Array.from({ length: item.times }, (_, n) => ({ item, key: hashOf(`${item.key} ${round} ${n}`) })),
-      )
-      .sort((a, b) => a.key - b.key);
+    const order = items.map((item) => ({ item, key: hashOf(`${item.key} ${round}`) })).sort((a, b) => a.key - b.key);
     for (const { item, key } of order) learn(item, random(key));
   });
   // All of it will be seen.

@@ -5,11 +5,13 @@ import {
   CONCLUSION,
   gapFeatures,
   groupsOf,
+  isAdjective,
   LONGEST,
   normalSizes,
   pairOf,
   placeOf,
   qualityFeatures,
+  relianceFeatures,
   templates,
   tokensOf,
 } from './material.mjs';
@@ -20,8 +22,6 @@ import { learnSections } from './sections.mjs';
 
 /** «Печень и» by itself is neither normal nor a finding. */
 const saysSomething = (text) => /\s/.test(text) && !text.endsWith(' и');
-/** There are few whole reports beside many short remarks. */
-const REPORTS = 2;
 
 const wordsOf = (text) => tokensOf(text).map(({ word }) => word);
 
@@ -44,7 +44,7 @@ function partsOf(words) {
 
 /**
  * The words of a dictation, with its remarks. Before a word stands an end, none, or perhaps one (1, 0, 2): «печень не увеличена,
- * контуры ровные» is one sentence or two, and so are two remarks on one thing.
+ * контуры ровные» is one sentence or two, and so are two remarks on one thing. «И» in the same breath goes on.
  */
 function said({ template, remarks, isReport }) {
   const words = [];
@@ -63,7 +63,8 @@ function said({ template, remarks, isReport }) {
       for (const [w, { word, isClause }] of breath.entries()) {
         words.push(word);
         paused.push(!w && (b > 0 || afterBreath));
-        ends.push(!w && !b ? (isSame && !isReport ? 2 : 1) : isClause ? 2 : 0);
+        const isFirst = !w && !b && (afterBreath || word !== 'и');
+        ends.push(isFirst ? (isSame && !isReport ? 2 : 1) : isClause ? 2 : 0);
       }
     if (titles.includes(CONCLUSION)) continue;
     const all = own.flat();
@@ -84,7 +85,7 @@ function said({ template, remarks, isReport }) {
     ends,
     sameAgain,
     parts,
-    times: isReport ? REPORTS : 1,
+    isReport,
     half: hashOf(words.join(' ')) % 2,
   };
 }
@@ -95,6 +96,15 @@ const quality = ({ text, isNormal }) => ({
   isYes: isNormal,
   places: qualityFeatures(wordsOf(text)).map(placeOf),
 });
+
+/** Whether what speaks of something else than the remark before it makes sense only behind that. */
+const relying = ({ remarks }) =>
+  remarks.flatMap(({ titles, breaths, reliesOnLast }, i) => {
+    const before = remarks[i - 1]?.titles ?? titles;
+    if ([...titles, ...before].includes(CONCLUSION) || before.some((title) => titles.includes(title))) return [];
+    const text = breaths.join(' ');
+    return [{ text, isYes: reliesOnLast, places: relianceFeatures(wordsOf(text)).map(placeOf) }];
+  });
 
 /** At some gaps of signed reports, whether a comma stands there. */
 const commasAt = (isAsked) => (item) =>
@@ -165,16 +175,27 @@ function unitiesOf({ words, template }, { model, traits, places, titles }) {
   return unities;
 }
 
+/** Its remarks. `isAgain`: what it begins with was spoken of before: «грыжа L4-L5 · грыжа касается корешка». */
+function remarksOf({ remarks }) {
+  const before = new Set();
+  return remarks.map(({ breaths, isNormal }) => {
+    const text = breaths.join(' ');
+    const stems = wordsOf(text).flatMap((word) => (isAdjective(word) ? [] : word.slice(0, 5)));
+    const isAgain = before.has(stems[0]);
+    for (const stem of stems) before.add(stem);
+    return { text, isNormal, isAgain };
+  });
+}
+
 /** All that is learned from, as each part needs it. */
 function materialOf(examples, dictations) {
-  const remarks = dictations.flatMap((one) =>
-    one.remarks.map(({ breaths, isNormal }) => ({ text: breaths.join(' '), isNormal })),
-  );
-  const items = [...dictations, ...inTurn(examples)].map(said).filter(({ words }) => words.length);
+  const remarks = dictations.flatMap(remarksOf);
   const singles = examples.map(({ title, text }) => ({ words: wordsOf(text), titles: [title] }));
   return {
     examples,
-    items,
+    dictations,
+    // Not all parts need them, and they take much room.
+    itemsSaid: () => [...dictations, ...inTurn(examples)].map(said).filter(({ words }) => words.length),
     all: [...examples, ...remarks],
     judged: [...examples, ...remarks].filter(({ text, isNormal }) => isNormal !== undefined && saysSomething(text)),
     sectionsFrom: (some) => learnSections([...singles, ...some.flatMap(({ parts }) => parts)], templates),
@@ -187,14 +208,18 @@ function wordLists({ all, judged }) {
   const { structures, absent } = rolesIn(all.filter(({ text }) => saysSomething(text)));
   return {
     nouns: nouns.join(' '),
-    findings: findingsAmong(judged, nouns).join(' '),
+    findings: findingsAmong(
+      judged.filter(({ isAgain }) => !isAgain),
+      nouns,
+    ).join(' '),
     structures: structures.join(' '),
     absent: absent.join(' '),
   };
 }
 
 async function cutsFrom(material) {
-  const { items, sectionsFrom } = material;
+  const { itemsSaid, sectionsFrom } = material;
+  const items = itemsSaid();
   const { shapedWord } = await reportCode(KINDS, { titles: [], ...wordLists(material) });
   // How surely words are of one section is told by what was learned of other dictations, as it will be.
   const halves = [0, 1].map((half) => sectionsFrom(items.filter((item) => item.half !== half)));
@@ -207,10 +232,21 @@ async function cutsFrom(material) {
 /** None needs another, so that each may have a thread of its own. */
 const PARTS = {
   cuts: cutsFrom,
-  sections: ({ items, sectionsFrom }) => sectionsFrom(items),
+  sections: ({ itemsSaid, sectionsFrom }) => sectionsFrom(itemsSaid()),
   normal: ({ judged }) => learnAnswer(judged.map(quality)),
-  commas: ({ items }) => learnAnswer(items.filter(({ times }) => times > 1).flatMap(inSentence)),
-  clauses: ({ items }) => learnAnswer(items.filter(({ times }) => times > 1).flatMap(betweenStatements)),
+  reliance: ({ dictations }) => learnAnswer(dictations.flatMap(relying)),
+  commas: ({ itemsSaid }) =>
+    learnAnswer(
+      itemsSaid()
+        .filter(({ isReport }) => isReport)
+        .flatMap(inSentence),
+    ),
+  clauses: ({ itemsSaid }) =>
+    learnAnswer(
+      itemsSaid()
+        .filter(({ isReport }) => isReport)
+        .flatMap(betweenStatements),
+    ),
   rest: (material) => ({ sizes: normalSizes(material.examples), ...wordLists(material) }),
 };
 
@@ -218,10 +254,12 @@ export const learnPart = (part, examples, dictations) => PARTS[part](materialOf(
 
 /** What `src/report/placing/learned.json` holds. `learn` gives what `learnPart` learns. */
 export async function learned(learn) {
-  const names = Object.keys(PARTS);
-  const parts = await Promise.all(names.map(learn));
-  const { sections, cuts, normal, commas, clauses, rest } = Object.fromEntries(
-    names.map((name, i) => [name, parts[i]]),
-  );
-  return { ...packed(sections, cuts, { normal, commas, clauses }), ...rest };
+  const learnt = {};
+  // These are soon done. One after the other they need less room.
+  async function learnOthers() {
+    for (const name of ['normal', 'reliance', 'commas', 'clauses', 'rest']) learnt[name] = await learn(name);
+  }
+  const [ofCuts, ofSections] = await Promise.all([learn('cuts'), learn('sections'), learnOthers()]);
+  const { rest, ...answers } = learnt;
+  return { ...packed(ofSections, ofCuts, answers), ...rest };
 }

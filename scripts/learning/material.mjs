@@ -7,6 +7,7 @@ const read = (path) => readFileSync(`${REPORT}${path}`, 'utf8');
 
 const { asWritten, sentencesOf, plainOfTemplate, titleKey, sizeIn, ...features } = await reportCode(READING);
 export const { gapFeatures, groupsOf, LONGEST, PLACES, pairOf, placeOf, qualityFeatures, shapeOf, tokensOf } = features;
+export const { relianceFeatures } = features;
 export const { isAdjective, isOblique, isPredicate, isPreposition } = features;
 
 const TEMPLATES = JSON.parse(read('templates/templates.json'));
@@ -61,7 +62,8 @@ export const CONCLUSION = 'Заключение';
 
 /**
  * «[Печень] печень увеличена / до 17 см [Почки=] …»: remarks with the titles that they suit, and the breaths in them. Behind a
- * title «=» marks what is normal. Not all dictations tell that: then `isNormal` is undefined.
+ * title «=» marks what is normal; not all dictations tell that, then `isNormal` is undefined. Before a title «+» marks what makes
+ * sense only right behind the remark before it, though that has another title.
  */
 function remarksIn(line) {
   const tellsNormal = line.includes('=]');
@@ -70,13 +72,14 @@ function remarksIn(line) {
   let afterBreath = true;
   return Array.from(line.matchAll(/\[([^\]]+)\]([^[]*)/g), ([, titles, said]) => {
     const remark = {
-      titles: titles.replaceAll('=', '').split('|').map(titleKey),
+      titles: titles.replace(/[=+]/g, '').split('|').map(titleKey),
       breaths: said
         .split('/')
         .map((breath) => asWritten(breath.trim()))
         .filter(Boolean),
       afterBreath,
       isNormal: isNormal(titles),
+      reliesOnLast: titles.includes('+'),
     };
     afterBreath = /[/.]\s*$/.test(said);
     return remark;

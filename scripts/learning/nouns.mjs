@@ -36,8 +36,8 @@ const isInPlace = (words, i) =>
 /** Where «нет» or «не выявлено» stands. */
 const deniesAt = (words) =>
   words.findIndex((word, i) => word === 'нет' || (word === 'не' && words[i + 1]?.endsWith('но')));
-/** Neither «сердце не увеличено» nor «слева жидкости нет». */
-const isGenitive = (word) => isNoun(word) && !/(?:[ое]|[ая]х)$|^с(?:лева|права)$/.test(word);
+/** Neither «сердце не увеличено» nor «слева жидкости нет». «Камней» has the ending of an adjective. */
+const isGenitive = (word) => (isNoun(word) || /ней$/.test(word)) && !/(?:[ое]|[ая]х)$|^с(?:лева|права)$/.test(word);
 
 /** «Свободной жидкости», «переломов костей»: what stands before «нет» as far as nothing else is said. */
 function deniedBefore(words, at) {
@@ -90,7 +90,9 @@ export function findingsAmong(remarks, nouns) {
     const at = words.findIndex((word) => known.has(word));
     // «Кист не выявлено» describes no cyst.
     if (at < 0 || words.slice(0, at).some((word) => !isAdjective(word)) || words.includes('нет')) continue;
-    const isDescribed = isNormal || words.slice(at + 1).some((word) => word === 'без' || isPredicate(word));
+    // «Выпот растягивает капсулу» tells what it does, and not how it is.
+    const tells = (word) => word === 'без' || (isPredicate(word) && !word.endsWith('т'));
+    const isDescribed = isNormal || words.slice(at + 1).some(tells);
     const { alone = 0, described = 0 } = counts.get(words[at]) ?? {};
     counts.set(words[at], { alone: alone + Number(!isDescribed), described: described + Number(isDescribed) });
   }

@@ -87,10 +87,13 @@ const ACTIONS: Record<VoiceCommand, () => void> = {
 const isWritten = (phrase: string, said: string): boolean =>
   phrase.includes(' ') && sentencesOf(said).some((sentence) => asPhrase(sentence) === asPhrase(phrase));
 
-/** What the doctor chose of the template's options by saying it. */
+/** What the doctor chose of the template's options by saying it. Where words of his own stand, it is one more of them. */
 function choseOption(phrase: string): boolean {
   const view = sectionView();
-  const options = draftEditor() || activeSection()?.off ? [] : [...(view?.tpl.querySelectorAll('.rch > i') ?? [])];
+  const options =
+    draftEditor() || activeSection()?.off || activeSection()?.said
+      ? []
+      : [...(view?.tpl.querySelectorAll('.rch > i') ?? [])];
   const option = options.find(({ textContent }) => norm(textContent ?? '') === norm(phrase));
   if (option) choose(option, true);
   return option !== undefined;

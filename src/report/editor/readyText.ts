@@ -7,11 +7,11 @@ import { memoizeByText } from '../../base/memoizeByText.ts';
 import type { ReportSection, ReportTemplate, TemplateSection } from '../../base/records/report.ts';
 import { low } from '../../base/wordEdges.ts';
 import { plan, type RoutingPlan } from '../drafting/local/plan.ts';
-import { sentencesOf } from '../language/forms.ts';
+import { distinct, sentencesOf, trimmedPieces } from '../language/forms.ts';
 import { segmentLevel } from '../language/segments.ts';
 import { isFinding, isSaidAbsent, isStructure } from '../placing/learned.ts';
 import { saysNormal } from '../placing/normal.ts';
-import { readerOf } from '../placing/reportReader.ts';
+import { readerOf, refersBack } from '../placing/reportReader.ts';
 import { isPredicate } from '../placing/wordForms.ts';
 import { wordsOf } from '../placing/words.ts';
 import { deniesOfSegment, tellsOfSegment } from '../templates/segmentFindings.ts';
@@ -119,10 +119,13 @@ const deniesState = (text: string, sentence: string): boolean => {
 
 /** «Очаговых изменений не выявлено» is denied by any finding, «жировое тело без отёка» only by an oedema. */
 const OF_ANY_KIND =
-  /^(?:в пределах зоны исследования )?не изменен|изменени|образовани|очаг|особенност|обычной формы|равномерной толщины/;
+  /(?:^(?:в пределах зоны исследования )?|клетчатка |ткани )не изменен|изменени|образовани|очаг|особенност|обычной формы|равномерной толщины/;
 const deniesAbsence = (text: string, sentence: string): boolean =>
   OF_ANY_KIND.test(low(sentence)) ||
   wordsOf(sentence).some((word) => isSaidAbsent(word) && low(text).includes(word.replace(/ов$|[а-я]$/, '')));
+
+/** A remark may suit so well another section than the one where it stands. */
+const ALSO = 0.6;
 
 const NODES = /* no-i18n */ 'Лимфатические узлы';
 /** «Жидкость вокруг печени» is not in it. */
@@ -181,12 +184,19 @@ export function judgeTemplate(
     return i === confirmed?.section ? `${own}\n${confirmed.text}` : own;
   });
   const reader = readerOf(sections.map((section) => ({ ...section, x: sourceOf(section, template)?.x ?? '' })));
-  const findingOf = (at: number, text: string): Finding => ({
-    t: sections[at]!.t,
-    text,
-    found: text.toLowerCase().replace(NOT_REACHED, ''),
-    also: reader.namedIn(text.replace(NEARBY, '')).flatMap((to) => (to === at ? [] : sections[to]!.t)),
-  });
+  const findingOf = (at: number, text: string): Finding => {
+    const told = text.replace(NEARBY, '');
+    // «Под ним отёк костного мозга» stands with the cartilage, and tells of the bones; each part of a list may tell of others.
+    const parts = trimmedPieces(told, /,(?!\d)| и /).filter((part) => !saysNormal(part) && !refersBack(part));
+    const suited = parts.flatMap((part) => reader.suits(part).flatMap(({ to, share }) => (share > ALSO ? to : [])));
+    const of = distinct([...reader.namedIn(told), ...suited]);
+    return {
+      t: sections[at]!.t,
+      text,
+      found: text.toLowerCase().replace(NOT_REACHED, ''),
+      also: of.flatMap((to) => (to === at || to < 0 ? [] : sections[to]!.t)),
+    };
+  };
   const findings = sections.flatMap(({ k }, i): Finding[] =>
     k ? [] : sentencesOf(said[i]!).flatMap((text) => (saysNormal(text) ? [] : findingOf(i, text))),
   );

@@ -71,6 +71,8 @@ export function finishedParts(
   sections.forEach(({ t, k, said, tpl, off }, i) => {
     const standing = (k && confirmed?.[k]) || (off ? '' : textOf(tpl));
     const pieces = [withCapitals(closed(textOf(said))), i === confirmed?.section ? confirmed.text : '', standing];
+    // Which study it is stands before how it was made.
+    if (t === TITLES.method) pieces.reverse();
     const text = pieces.filter(Boolean).join(' ').replaceAll('\n ', '\n');
     if (!text) return;
     if (k) parts[k] = text;

@@ -1,17 +1,17 @@
 // no-i18n-file: names in Russian reports
 /** The names in medical terms, which a recogniser gives in small letters. */
-import { wholeWord } from '../../base/wordEdges.ts';
+import { WORD_START, wholeWord } from '../../base/wordEdges.ts';
 import known from './names.json';
 
 /** «Хилл-Сакса», «по Келлгрену-Лоуренсу», and one letter where the name has two. */
 function formsOf(name: string): string {
   const [, stem = name, ending = ''] = /^(.{4,})([ая])$/.exec(name) ?? [];
   const endings = { а: '(а|у|ом|е|)', я: '(я|ю|ем|е|ь)' }[ending] ?? '()';
-  return stem.replace(/[её]/gi, '[её]').replace(/([бвгдклмнпрстф])\1/g, '$1$1?') + endings;
+  return stem.replace(/[эеё]/gi, '[эеё]').replace(/([бвгдклмнпрстф])\1/g, '$1$1?') + endings;
 }
 const heard = (name: string): string => name.split('-').map(formsOf).join('[- ]');
 /** As the report writes them. A blank between two names stands for a hyphen, too. */
-const { names } = known;
+const names = [...known.names, ...known.classifications];
 /** The longer ones first: «Арнольда-Киари» before «Киари». */
 const NAMED = wholeWord(
   names
@@ -35,13 +35,18 @@ const OF_ILLNESS = wholeWord(
   `(?<=(?:болезн|очаг|синдром|аномали|аплази|дефект)[а-яё]* )(?:${known.afterIllness.join('|')})`,
   'gi',
 );
-/** Scales keep the letters of their language. */
-const SCALED = Object.entries(known.scales).map(([name, written]) => [wholeWord(name, 'gi'), written] as const);
+/** Scales and sequences keep the letters of their language. */
+const LATIN = Object.entries({ ...known.scales, ...known.sequences }).map(
+  ([name, written]) => [wholeWord(name, 'gi'), written] as const,
+);
+
+/** The written name of a scale, which a grade follows, as source for a pattern that ignores case. */
+export const SCALE = `${WORD_START}(?:${known.classifications.map(heard).join('|').replaceAll('(', '(?:')}|ВОЗ|[a-z][a-z/-]+(?<!${Object.values(known.sequences).join('|')}))`;
 
 const capital = (word: string): string => word[0]!.toUpperCase() + word.slice(1).toLowerCase();
 
 export const withNamesWritten = (text: string): string =>
-  SCALED.reduce(
-    (written, [scale, name]) => written.replace(scale, name),
+  LATIN.reduce(
+    (written, [said, name]) => written.replace(said, name),
     text.replace(NAMED, writtenName).replace(OF_ILLNESS, capital),
   );

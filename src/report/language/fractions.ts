@@ -12,8 +12,10 @@ const HALF = new RegExp(`${WORD_START}пол[- ]?(?=(?:санти|милли)м�
 const CM_AND_MM = new RegExp(`${WHOLE} ?(?:см|сантиметр[а-я]*) (?:и )?(\\d) ?(?:мм|миллиметр[а-я]*)(?![а-я])`, 'gi');
 /** «2 и 5», and where it can't be two findings of two and of five millimetres. */
 const AND = new RegExp(`${WHOLE} и (?=\\d(?:${BY}|\\s*${UNIT}|$))`, 'gi');
+/** «Два очага 6 и 4 миллиметра» */
+const SEVERAL = '(?<!(?:два|две|двух|двумя|2|узлы|очаги|(?<![а-яё] )кисты)\\s(?:[а-яё]+\\s){0,3})';
 const SURELY_ONE = new RegExp(
-  `${WHOLE}\\s+и\\s+(?=\\d(?:${BY}\\d|\\s*(?:(?:санти|милли)(?:метр|литр)а|тл|тесла)(?![а-я])))`,
+  `${SEVERAL}${WHOLE}\\s+и\\s+(?=\\d[5-9]?(?:${BY}\\d|\\s*(?:(?:санти|милли)(?:метр|литр)а|тл|тесла)(?![а-я])))`,
   'gi',
 );
 /** «3 5 миллиметра» is 3.5, and «7 8 миллиметров» are 7 to 8. */
@@ -31,6 +33,7 @@ export function withFractions(text: string, point: ',' | '.'): string {
       /(?<![\d.,a-z])(?:(\d+)\s+(?:цел[а-я]*\s+)?(?:и\s+)?)?(\d\d?)\s+(?:десят|(сот))[а-я]*/gi,
       (_, before = '0', part: string, hundredths) => before + point + (hundredths ? part.padStart(2, '0') : part),
     )
+    .replace(/(?<![\d.,a-z])(\d) 0 (?=\d(?![\d.,]))/gi, `$1${point}0`)
     .replace(/(?<![\d.,])0\s+(0\s+)?(?=\d)/g, (_, second) => `0${point}${second ? 0 : ''}`)
     .replace(CM_AND_MM, `$1${point}$2 см`)
     .replace(point === ',' ? SURELY_ONE : AND, `$1${point}`);

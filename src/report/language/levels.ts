@@ -56,7 +56,7 @@ const LEVEL = '(?:Th|[CLST])\\d\\d?';
 /** «L4 L5», «L5S1», «L4 L5 L5 S1» */
 const RUN = new RegExp(`(?<!${LEVEL}-)\\b${LEVEL}(?:\\s?${LEVEL})+\\b(?!-${LEVEL})`, 'g');
 
-const ONE_MORE = new RegExp(`^\\s+и\\s+${LEVEL}\\b(?!\\s?-?\\s?(?:${LEVEL}|\\d))`);
+const ONE_MORE = new RegExp(`^\\s+и\\s+(?:крест(?:ец|ц[ауе])(?![а-яё])|${LEVEL}\\b(?!\\s?-?\\s?(?:${LEVEL}|\\d)))`);
 
 /** Neighbours that were said one after the other are a pair, three of them a stretch, and others may be a list. */
 function withMarks(run: string, at: number, text: string): string {

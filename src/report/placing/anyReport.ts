@@ -38,7 +38,7 @@ export const sentencesSaid = (text: string): string[] =>
 const PROBABLE = 0.6;
 
 /** A remark that suits one title so well names its organ. */
-const SURE = 0.4;
+const SURE = 0.45;
 
 /** «КТ живота», but neither «КТ с контрастом» nor «так, секунду» */
 export const namesOnlyStudy = memoizeByText((remark): boolean => {

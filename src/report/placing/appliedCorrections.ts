@@ -30,7 +30,7 @@ const [LOOKS_BACK, GOES_ON] = [400, 200];
 const lastRemark = (words: readonly Word[]): Word[] => words.filter(({ remark }) => remark === words.at(-1)!.remark);
 const denies = (words: readonly Word[]): boolean => words.some(({ isDenied }) => isDenied);
 
-/** «Жидкости слева» lacks a «нет». */
+/** «Жидкости слева» and «камней в нём» lack a «нет». */
 function lacksDenial(words: readonly Word[]): boolean {
   const remark = lastRemark(words);
   const told = remark.findLastIndex(({ kind, text }) => /size|level|finding/.test(kind) || isPredicate(text));
@@ -48,6 +48,24 @@ function sideChanged(remark: readonly Word[], { text }: Word, head: string): Cha
   return [{ start: side.start, end: noun.end, text: `${head.slice(next[0]!.start, noun.end)} ${text}` }];
 }
 
+/** «В средней доле, ой, в язычковых сегментах очаг»: the place is said anew, and after a mere «нет» with the same noun. */
+function placeAnew(remark: readonly Word[], after: readonly Word[], isDoubtful: boolean): Change[] {
+  const [first, again] = after;
+  const link = [first, again].find((word) => word?.kind === 'link');
+  const place = remark.slice(remark.findLastIndex(({ text }) => text === link?.text));
+  const [start, ...named] = place;
+  // «Узел в верхней доле у корня, ой, в нижней» goes no further.
+  const goesOn = after.filter((word) => word.remark === link?.remark).length > place.length + 1;
+  if (!link || start?.text !== link.text || !named.length || !goesOn) return [];
+  if (named.some(({ kind, text }) => /link|finding|size/.test(kind) || isPredicate(text))) return [];
+  if (isDoubtful && !named.some(({ kind, text }) => kind === 'other' && after.some((word) => word.text === text)))
+    return [];
+  return [{ start: start.start, end: named.at(-1)!.end, text: first!.text }];
+}
+
+const isSaidAgain = ({ text }: Word, words: readonly Word[]): boolean =>
+  words.some((word) => word.text.slice(0, 4) === text.slice(0, 4));
+
 /** None where it isn't plain what changes. */
 function changesOf(pairs: readonly Pair[], before: readonly Word[], after: readonly Word[], tail: string): Change[] {
   const [first, last] = [pairs[0]!, pairs.at(-1)!];
@@ -61,8 +79,13 @@ function changesOf(pairs: readonly Pair[], before: readonly Word[], after: reado
   const added = after.slice(0, after.indexOf(first.now)).filter((word) => !isDescribing(word) && word.kind !== 'link');
   const namesOther = added.some(({ kind }) => kind !== 'finding' || !isReversed);
   if (namesOther || pairs.filter((pair) => !isSame(pair) && !/link|unit/.test(pair.was.kind)).length > 2) return [];
-  if (pairs.every(isSame) && (isReversed || (isMore && left === 1)))
-    return [{ start: first.was.start, end: before.at(-1)!.end, text: tail.slice(after[0]!.start, last.now.end) }];
+  if (pairs.every(isSame) && (isReversed || (isMore && left === 1))) {
+    // «Отёка в теле L1 нет, ой, в теле L1 отёк»
+    const remark = lastRemark(before);
+    const isAllAnew = remark.every((word) => word.start >= first.was.start || isSaidAgain(word, said));
+    const start = Math.min(first.was.start, isAllAnew ? remark[0]!.start : Infinity);
+    return [{ start, end: before.at(-1)!.end, text: tail.slice(after[0]!.start, last.now.end) }];
+  }
   // What else was said can only follow the last words: «в левой пазухе, нет, в правой киста».
   if (isMore && left > 1) return [];
   return pairs.map(({ was, now }, i) => ({
@@ -98,9 +121,13 @@ function corrected(head: string, { 0: turn, groups }: RegExpExecArray, tail: str
   if (!before.length || !after.length) return undefined;
   const { score, pairs } = repairOf(before, after);
   if (pairs.length && score <= ALIKE && DOUBTFUL.test(turn)) return undefined;
+  const remark = lastRemark(before);
+  const anew = pairs.length ? [] : placeAnew(remark, after, DOUBTFUL.test(turn));
   const changes = pairs.length
     ? changesOf(pairs, before, after, tail)
-    : sideChanged(lastRemark(before), after[0]!, head);
+    : anew.length
+      ? anew
+      : sideChanged(remark, after[0]!, head);
   if (!changes.length) return undefined;
   const [start, end] = [changes[0]!.start, changes.at(-1)!.end];
   const text = changes.reduceRight((now, one) => now.slice(0, one.start) + one.text + now.slice(one.end), head);

@@ -10,11 +10,15 @@ export interface Token {
 }
 
 const LEVEL = '(?<![a-zа-я])(?:th|[clst])\\d\\d?(?<pair>\\s?[-–]\\s?(?:th|[clst])?\\d\\d?)?(?![a-zа-я\\d])';
-const TOKEN = new RegExp(`${LEVEL}|[а-яa-z]+|\\d+(?:[.,]\\d+)?`, 'g');
+const TOKEN = new RegExp(`${LEVEL}|[а-яa-z]+|\\d+(?:[.,]\\d+)?(?<sign> ?[%°])?`, 'g');
 
 export const tokensOf = (text: string): Token[] =>
   Array.from(low(text).matchAll(TOKEN), ({ 0: found, index, groups }) => ({
-    word: groups!.pair ? '§§' : /^(?:th|[clst])\d/.test(found) ? '§' : found,
+    word: groups!.pair
+      ? '§§'
+      : /^(?:th|[clst])\d/.test(found)
+        ? '§'
+        : found.slice(0, found.length - (groups!.sign?.length ?? 0)),
     start: index,
     end: index + found.length,
   }));
@@ -92,6 +96,12 @@ export function qualityFeatures(words: readonly string[]): string[] {
   });
   return [...new Set([...features, `${stems.at(-1)}$`, ''])];
 }
+
+/** What tells whether a remark makes sense only right behind the one before it: «под ним отёк», «сосуды её проходимы». */
+export const relianceFeatures = (words: readonly string[]): string[] => [
+  ...qualityFeatures(words),
+  ...gapFeatures(words, 0),
+];
 
 /** So many places the weights of features have; rare ones may share a place. */
 export const PLACES = 2 ** 19;

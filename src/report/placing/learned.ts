@@ -50,6 +50,7 @@ const ofShapes = weights(learned.shapes);
 const ofNormal = weights(learned.normal);
 const ofCommas = weights(learned.commas);
 const ofClauses = weights(learned.clauses);
+const ofReliance = weights(learned.reliance);
 
 function sumOf(places: readonly number[], known: Int8Array): number {
   let sum = 0;
@@ -79,6 +80,9 @@ export const commaScore = (places: readonly number[]): number => sumOf(places, o
 
 /** Above 0 where a statement is a clause of the sentence before it. */
 export const clauseScore = (places: readonly number[]): number => sumOf(places, ofClauses());
+
+/** Above 0 for what makes sense only right behind the remark before it. */
+export const reliance = (features: readonly string[]): number => sumOf(features.map(placeOf), ofReliance());
 
 /** Above 0 for what is normal. */
 export const normality = (features: readonly string[]): number => sumOf(features.map(placeOf), ofNormal());

@@ -35,7 +35,7 @@ const PERHAPS = -1;
 /** Not in «протрузии L4-L5, L5-S1 не выявлены» */
 const CLAUSE_END = /,(?!\d| ?(?:th|[clst])\d)|;| но /i;
 
-const DENIES = /^(?:не|нет|отсутств[а-я]+)$/;
+const DENIES = /^(?:не|отсутств[а-я]+)$/;
 /** «Киста» and «кисты» */
 const tellsFinding = (word: string): boolean =>
   isFinding(word) || (/[ыи]$/.test(word) && ['а', 'я', ''].some((ending) => isFinding(word.slice(0, -1) + ending)));
@@ -43,8 +43,10 @@ const tellsFinding = (word: string): boolean =>
 /** «Цирроз без асцита» is one, whatever isn't there, and so is «справа мелкие эрозии слева чисто». */
 function namesFinding(sentence: string): boolean {
   const words = wordsOf(sentence);
-  const named = words.find((word) => !isAdjective(word) && !/^с(?:права|лева)$/.test(word));
-  return tellsFinding(named ?? '') && !words.some((word) => DENIES.test(word));
+  const named = words.find((word) => !isAdjective(word) && !/^с(?:права|лева)$/.test(word)) ?? '';
+  // «Тендинопатия, разрыва нет» denies the tear, «кисты нет» the cyst.
+  const isDenied = words.some((word) => DENIES.test(word) || (word === 'нет' && !isFinding(named)));
+  return tellsFinding(named) && !isDenied;
 }
 
 const isNormal = (sentence: string): boolean =>

@@ -67,6 +67,8 @@ export const sumOfLogs = (scores: ArrayLike<number>): number => {
  * recogniser that cuts anywhere the pauses tell nothing.
  */
 const PAUSES = { between: 0.75, within: 0.03 };
+/** A few pauses tell little of a habit: so much more has to tell of it, the fewer there are. */
+const FEW = 1.5;
 
 /** The best reading, with how well it suits. `told`: what the gap before each word adds where a remark begins there, or doesn't. */
 function bestParts(
@@ -141,17 +143,19 @@ export function pathReader(subjects: readonly Subject[]) {
       rows.push(rowOf([from - start, ...words.slice(start, from + LONGEST + AROUND)].join(' ')));
     }
     const toldIf = (between: number, within: number) =>
-      said.map(({ paused }, i) =>
-        i
-          ? { begins: Math.log(paused ? between : 1 - between), goesOn: Math.log(paused ? within : 1 - within) }
-          : { begins: 0, goesOn: 0 },
-      );
-    const often = (said.filter(({ paused }, i) => paused && i > 0).length + 1) / (said.length + 1);
+      said.map(({ word, paused }, i) => {
+        if (!i) return { begins: 0, goesOn: 0 };
+        const goesOn = Math.log(paused ? within : 1 - within);
+        // «Хиазма не смещена и цистерна свободна» is one sentence, whatever it speaks of.
+        return { begins: paused ? Math.log(between) : word === 'и' ? -Infinity : Math.log(1 - between), goesOn };
+      });
+    const pauses = said.filter(({ paused }, i) => paused && i > 0).length;
+    const often = (pauses + 1) / (said.length + 1);
     const [byPauses, byWords] = [
       bestParts(rows, said, toldIf(PAUSES.between, PAUSES.within)),
       bestParts(rows, said, toldIf(often, often)),
     ];
-    return (isByPauses || byPauses.score >= byWords.score ? byPauses : byWords).parts;
+    return (isByPauses || byPauses.score + FEW / (pauses + 1) >= byWords.score ? byPauses : byWords).parts;
   }
 
   /** How probable each subject is for a remark, as a logarithm. */

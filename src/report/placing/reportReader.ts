@@ -7,14 +7,15 @@ import { distinct } from '../language/forms.ts';
 import { oneLevel } from '../language/levels.ts';
 import { segmentLevel } from '../language/segments.ts';
 import { withCommas } from './commas.ts';
-import { gapFeatures, placeOf, type Token, tokensOf } from './features.ts';
-import { clauseScore, isFinding, isSaidAbsent, isStructure } from './learned.ts';
+import { gapFeatures, placeOf, relianceFeatures, type Token, tokensOf } from './features.ts';
+import { clauseScore, isFinding, isSaidAbsent, isStructure, reliance } from './learned.ts';
 import { saysNormal } from './normal.ts';
 import { type Before, pathReader, type SaidWord, sumOfLogs } from './path.ts';
 import {
   ALL,
   DISCS,
   isNamedIn,
+  isPartOfName,
   type KnownSection,
   namesAllLevels,
   OF_LEVEL,
@@ -24,7 +25,7 @@ import {
   UNTOLD,
   WHOLE_STUDY,
 } from './reportSubjects.ts';
-import { isAdjective, isPredicate, isSideOfPair, OF_PLACE } from './wordForms.ts';
+import { isAdjective, isPredicate, isSideOfPair } from './wordForms.ts';
 
 export interface PlacedRemark {
   text: string;
@@ -59,35 +60,28 @@ export interface ReportReader {
 /** A finding of which no section is so probable is left to the doctor. */
 const PROBABLE = 0.35;
 
-const HE = /^(?:он[аои]?|его|ее|их|н(?:им|ими|ей|ем|их|его|ее))$/;
-const THIS = /^эт(?:ой|ом|ого|их|им|ими)$/;
-
 /** «Под ним киста», «там отёк» and «фракция выброса его 52 %» make sense only beside what they speak of. */
-function speaksOfLast(remark: string): boolean {
-  const words = plainWords(remark);
-  const [first = '', second = ''] = words;
-  const he = words.findIndex((word) => HE.test(word));
-  // «Желудочки равны, их рога заострены» speaks of what it names itself.
-  const isOfLast = he > 0 && he < 4 && !words.slice(0, he).some((word) => word === 'и' || isPredicate(word));
-  const isThere = /^(?:там|здесь|тут)$/.test(first) || (OF_PLACE.test(first) && (HE.test(second) || THIS.test(second)));
-  return (isThere || isOfLast) && !pairsIn(remark).length;
-}
+const speaksOfLast = (remark: string, least = 0): boolean =>
+  /^(?:он[аои]?|его|е[её]|их) /i.test(remark) || reliance(relianceFeatures(plainWords(remark))) > least;
 
 /** «Связки тоже» lacks what is said of them. */
 export const refersBack = (remark: string): boolean => speaksOfLast(remark) || /\sтоже[.,]?$/i.test(remark);
-
-/** «Спинной мозг на этом уровне сдавлен» */
-const ON_THIS_LEVEL = /(?<![а-я])этом (?:же )?уровне/i;
-/** «Остальные диски», «на других уровнях»: all but what was spoken of. */
-const isOther = (word: string): boolean => /^(?:остальн|проч|друг|(?:выше|ниже)лежащ)/.test(word);
-/** «Диски», «верхние сегменты» */
-const isOfLevels = (word: string): boolean => /^(?:диски|дисков|сегмент(?:ы|ов|ах)|уровн(?:и|ей|ях))$/.test(word);
 
 interface Last extends Before {
   to: number;
   /** Only the section was named, and what is there comes next. */
   isName?: boolean;
 }
+
+/** So little tells it already, where a remark would stand before the last one. */
+const AHEAD = -1;
+
+/** «Остальные диски», «вышележащие сегменты» */
+const isOther = (word: string): boolean => /^(?:остальн|проч|друг|(?:выше|ниже)лежащ)/.test(word);
+
+/** «Под дефектом» speaks of the «дефект» that was found. */
+const repeats = (finding: string, word: string): boolean =>
+  finding !== word && isFinding(finding) && !isFinding(word) && finding.slice(0, 5) === word.slice(0, 5);
 
 /** The segments of the spine that a text names. */
 const pairsIn = (text: string): string[] => distinct(factLevels(factText(text)).filter(oneLevel));
@@ -130,13 +124,13 @@ interface Heading {
   length: number;
 }
 
-const isAfterComma = (said: string, last: Token, next: Token): boolean =>
-  /^\s*,[^\n]*$/.test(said.slice(last.end, next.start));
+const isAfterComma = (said: string, words: readonly Token[], at: number): boolean =>
+  at > 0 && /^\s*,[^\n]*$/.test(said.slice(words[at - 1]!.end, words[at]!.start));
 
 /** What was said, in one line and with commas. */
 export const inOneLine = (said: string): string => textOf(withCommas(said));
 
-/** Rather two sentences than one too long. */
+/** Rather two sentences than one too long, unless all was said in one breath. */
 const SURELY = 2;
 /** «Печень не увеличена, контуры ровные» is one sentence. */
 const isClause = (words: readonly HeardWord[], at: number): boolean =>
@@ -146,7 +140,7 @@ const isClause = (words: readonly HeardWord[], at: number): boolean =>
       words.map(({ word }) => word),
       at,
     ).map(placeOf),
-  ) > SURELY;
+  ) > (words[at]!.paused ? SURELY : 0);
 
 /** So many words a title has at most. */
 const LONGEST_TITLE = 8;
@@ -164,6 +158,10 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     ),
   );
 
+  /** «Контуры», but neither «слегка» nor «полностью». */
+  const isAspect = (word: string): boolean =>
+    isStructure(word) && !/(?:о|ью)$|^с(?:легка|права|лева)$/.test(word) && !isPartOfName(sections, word);
+
   /** «Надпочечники · узел 12 мм» turns to them. «Надпочечники утолщены» says something of them, and keeps all its words. */
   function headingOf(words: readonly HeardWord[], text: string): Heading | undefined {
     const segment = words[0]?.word === 'сегмент' ? segments.indexOf(pairsIn(text)[0] ?? '-') : -1;
@@ -174,11 +172,12 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       if (!named) continue;
       const next = plain.slice(length).find((word) => !isAdjective(word));
       // Under another name the text keeps it: «холедох 9 мм», and «выпот» by itself says what is there.
+      // «Печень контуры ровные» speaks of the liver's, «печень селезёнка не увеличены» of both.
       const behind = text.slice(words[length - 1]!.end - words[0]!.start);
       const saysWhere =
         length === plain.length
           ? named.isTitle || isStructure(plain.at(-1)!)
-          : named.isTitle && (behind.startsWith(':') || isThing(next ?? ''));
+          : named.isTitle && (behind.startsWith(':') || isThing(next ?? '') || isAspect(plain[length]!));
       return { to: named.to, length: saysWhere ? length : 0 };
     }
     return undefined;
@@ -191,19 +190,17 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     before && { to: before.to, words: [], subject: subjectOf(before) };
 
   const discs = sections.findIndex(({ t }) => t === DISCS);
+  /** «Диски», «на соседних уровнях», but not «сегменты» of a heart. */
+  const isOfLevels = (words: readonly string[]): boolean =>
+    discs >= 0 && words.some((word) => /^(?:диски|дисков|сегмент(?:ы|ов|ах)|уровн(?:и|ей|ях))$/.test(word));
 
-  /** A finding on several levels stands under the first one. That there is none is told of the discs, unless of the others. */
+  /** A finding on several levels stands under the first one. That there is none is told of the discs. */
   function sectionOf({ to }: ReportSubject, text: string, segment = ''): number {
-    const spokenOf = segments.indexOf(segment || '-');
-    if (spokenOf >= 0 && ON_THIS_LEVEL.test(text)) return spokenOf;
-    if (to !== OF_LEVEL && (to !== discs || discs < 0)) return to;
     const named = pairsIn(text);
-    const words = plainWords(text);
-    const isOfOthers = words.some(isOther);
-    const isOfAll = named.length > 1 ? saysNormal(text) : !named.length && words.some(isOfLevels) && !isOfOthers;
-    if (discs >= 0 && (isOfAll || (to === discs && !isOfOthers))) return discs;
+    if (to !== OF_LEVEL && !(to === discs && named.length === 1)) return to;
+    if (named.length ? named.length > 1 && discs >= 0 && saysNormal(text) : isOfLevels(plainWords(text))) return discs;
     const found = (named.length ? named : [segment]).map((pair) => segments.indexOf(pair || '-')).find((at) => at >= 0);
-    return found ?? (to === discs ? discs : UNTOLD);
+    return found ?? (discs >= 0 && (to === discs || saysNormal(text)) ? discs : UNTOLD);
   }
 
   function suits(remark: string, before?: Context) {
@@ -220,7 +217,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
   /** The subject of a remark, and its section. */
   function placed(words: readonly string[], text: string, last: Last | undefined, segment: string) {
     // «Правый сустав не изменён» tells of a part of the study, though its words suit no section well.
-    const isOfPart = words.some((word) => isSideOfPair(word) || /^с(?:права|лева)$/.test(word));
+    const isOfPart = words.some((word) => isSideOfPair(word) || /^с(?:права|лева)$/.test(word) || isStructure(word));
     const shares = path
       .shares(words, last)
       .map((share, s) => (isOfPart && subjects[s]!.to === WHOLE_STUDY ? -Infinity : share));
@@ -232,35 +229,56 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
 
   /** What follows a section's name stands there, unless it names another. Advice and conclusions resemble no description. */
   const isHeldBy = ({ to, isName }: Last, text: string): boolean =>
-    sections[to]?.k !== undefined ||
-    (isName && !namedIn(text).some((at) => at !== to)) ||
-    (to >= 0 && refersBack(text));
+    sections[to]?.k !== undefined || (isName === true && !namedIn(text).some((at) => at !== to));
+
+  /** Whether a remark makes sense only behind another one. `isAhead`: by itself it would stand before that. */
+  function isBeside({ to, words }: Last, own: readonly string[], text: string, isAhead: boolean): boolean {
+    if (to < 0) return false;
+    // «Остальные диски» and «под дефектом кисты» never stand before what they speak of.
+    if (isAhead && own.some(isOther)) return true;
+    if (!namedIn(text).length && own.some((word) => words.some((said) => repeats(said, word)))) return true;
+    // What «прорастает в синус» is a finding, and not an organ.
+    return (isAhead ? speaksOfLast(text, AHEAD) : refersBack(text)) && (!isPredicate(own[0]!) || words.some(isFinding));
+  }
 
   function* reading(said: string, before?: Context): Steps<PlacedRemark[]> {
     const words = wordsSaid(said);
     const remarks: PlacedRemark[] = [];
     let last = beforeIn(before);
+    let spokenOf = last;
     let segment = before?.segment || segments[before?.to ?? -1] || '';
     for (const { from, to: end } of yield* path.cut(words)) {
       yield;
       const own = words.slice(from, end);
       const plain = own.map(({ word }) => word);
       const whole = said.slice(own[0]!.start, own.at(-1)!.end);
-      const isOfLast = ON_THIS_LEVEL.test(whole) || (last && speaksOfLast(whole));
-      const named = isOfLast ? undefined : headingOf(own, whole);
+      const named = last && speaksOfLast(whole) ? undefined : headingOf(own, whole);
       if (named) {
         segment = segments[named.to] || segment;
         last = { to: named.to, words: plain, subject: subjectOf(named), isName: named.length > 0 };
+        spokenOf = last;
         if (named.length === own.length) continue;
       }
       const text = inOneLine(said.slice(words[from + (named?.length ?? 0)]!.start, words[end]?.start));
-      const { subject, to } = last && (named || isHeldBy(last, text)) ? last : placed(plain, text, last, segment);
-      // «На этом уровне» speaks of the last finding, not of others that are normal.
+      const told = remarks.filter(({ to }) => segments[to]).map(({ to }) => to);
+      const isOfOthers = told.length > 0 && isOfLevels(plain) && plain.some(isOther);
+      // «Остальные диски» follow all that is told of single ones.
+      const alone = isOfOthers
+        ? { subject: subjectOf({ to: told[0]! }), to: Math.max(...told) }
+        : placed(plain, text, last, segment);
+      const isHeld = last && (named || isHeldBy(last, text));
+      const isAhead = alone.to >= 0 && alone.to < (spokenOf?.to ?? -1) && !remarks.some(({ to }) => to === alone.to);
+      const beside = isHeld ? last : spokenOf && isBeside(spokenOf, plain, text, isAhead) ? spokenOf : undefined;
+      const { subject, to } = beside ?? alone;
       const levels = pairsIn(text);
-      if (levels.length < 2 || !saysNormal(text)) segment = levels.at(-1) || segments[to] || segment;
       last = { to, words: plain, subject };
+      // «На этом уровне» speaks of the last finding, not of all other levels, which are normal.
+      if ((levels.length < 2 && !isOfLevels(plain)) || !saysNormal(text)) {
+        segment = levels.at(-1) || segments[to] || segment;
+        spokenOf = last;
+      }
       const before = remarks.at(-1);
-      if (before?.to === to && isClause(words, from)) before.text += `, ${text}`;
+      if (before?.to === to && (isAfterComma(said, words, from) || isClause(words, from))) before.text += `, ${text}`;
       else remarks.push({ text, to, segment });
     }
     return remarks;
@@ -268,9 +286,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
 
   function cut(said: string): string[] {
     const words = wordsSaid(said);
-    const starts = inOneGo(path.cut(words)).flatMap(({ from }) =>
-      from && isAfterComma(said, words[from - 1]!, words[from]!) ? [] : [from],
-    );
+    const starts = inOneGo(path.cut(words)).flatMap(({ from }) => (isAfterComma(said, words, from) ? [] : [from]));
     return starts.map((from, n) =>
       said.slice(n ? words[from]!.start : 0, words[(starts[n + 1] ?? words.length) - 1]!.end),
     );

@@ -55,6 +55,10 @@ export function isNamedIn({ t, aliases = [] }: SectionHeading, text: string): bo
   return names.some((name) => holds(said, name) || (OF_ALL.test(low(text)) && holds(said, name.slice(-1))));
 }
 
+/** «Связки» is in «Коллатеральные связки». */
+export const isPartOfName = (sections: readonly SectionHeading[], word: string): boolean =>
+  sections.some(({ t, aliases = [] }) => [t, ...aliases].some((name) => holds(stemsOf(name), stemsOf(word))));
+
 /** «Остальные диски» tells of every segment. */
 export const namesAllLevels = (text: string): boolean => OF_ALL.test(low(text)) && /диск|сегмент|уровн/i.test(text);
 

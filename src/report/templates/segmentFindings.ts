@@ -15,7 +15,7 @@ function spans(level: string, segment: string): boolean {
   return from <= upper && lower <= to;
 }
 
-const OTHER_LEVELS = /остальн|(?:выше|ниже)лежащ|(?<![а-яё])все[хй]? /i;
+const OTHER_LEVELS = /остальн|соседн|(?:выше|ниже)лежащ|(?<![а-яё])все[хй]? /i;
 
 /** «От C4 до C7», «с L1-L2 по L4-L5» */
 const FROM_TO = /([clst]\d\d?)(?:-[clst]\d\d?)? (?:по|до) (?:[clst]\d\d?-)?([clst]\d\d?)/g;
