@@ -50,16 +50,16 @@ function publish(viewport: Viewport | null, change: Change = {}): void {
     outbox.post(linkedParts(viewport), { solo: app.altDown, ...change });
 }
 
-function withoutEcho(change: () => void): void {
+const partsNow = (): MonitorView => (sharesView(app.active) ? linkedParts(app.active) : {});
+
+function withoutEcho(change: () => void, before?: MonitorView): void {
   applying = true;
   try {
     change();
   } finally {
     applying = false;
   }
-  const { active } = app;
-  const presetPending = !!active?.pendingPreset;
-  outbox.remember(sharesView(active) ? linkedParts(active) : {}, presetPending);
+  outbox.remember(partsNow(), !!app.active?.pendingPreset, before);
 }
 
 function adoptLinks({ links }: MonitorState): void {
@@ -98,7 +98,7 @@ function receive(packet: MonitorPacket): void {
       break;
     case 'view':
       if (early) Object.assign(early, packet.data);
-      else withoutEcho(() => takeView(packet.data));
+      else withoutEcho(() => takeView(packet.data), partsNow());
       break;
     case 'notes':
       void receiveMonitorNotes(packet.data);

@@ -49,3 +49,16 @@ test("the brightness of a preset that waited for pixels is not taken for the doc
   post(view(0, 41));
   expect(nextFrame()).toEqual([{ wl: view(0, 41).wl }]);
 });
+
+test('what the doctor moved in the frame in which a packet came still goes out, unless the packet moved it too', () => {
+  const { post, remember, nextFrame } = rig();
+  post(view(4, 0));
+  // The packet gave a brightness only. The slice had been stepped once more and not been drawn yet.
+  remember(view(5, 60), false, view(5, 0));
+  post(view(5, 60));
+  expect(nextFrame()).toEqual([{ slices: view(5, 0).slices }]);
+  post(view(6, 60));
+  remember(view(8, 60), false, view(6, 60));
+  post(view(8, 60));
+  expect(nextFrame()).toEqual([]);
+});

@@ -45,10 +45,18 @@ export function createViewOutbox(send: (view: MonitorView) => void) {
     requestAnimationFrame(flush);
   }
 
-  /** From now on only what differs from these parts is sent. */
-  function remember(parts: MonitorView, presetPending = false): void {
-    pending = {};
-    known = Object.fromEntries(PARTS.map((name) => [name, JSON.stringify(parts[name])]));
+  /**
+   * From now on only what differs from these parts is sent. With `before`, the parts as they were until the other monitor
+   * changed them, what it left alone still goes out: the doctor may have moved it in the same frame.
+   */
+  function remember(parts: MonitorView, presetPending = false, before?: MonitorView): void {
+    for (const name of PARTS) {
+      const text = JSON.stringify(parts[name]);
+      if (before && text === JSON.stringify(before[name])) continue;
+      known[name] = text;
+      delete pending[name];
+      if (name === 'zoom') delete pending.pan;
+    }
     awaitsLevel = presetPending;
   }
 
