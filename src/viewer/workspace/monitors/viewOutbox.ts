@@ -14,7 +14,7 @@ export interface Change {
 
 export function createViewOutbox(send: (view: MonitorView) => void) {
   /** Each part as the other monitor knows it. */
-  let known: Partial<Record<PartName, string>> = {};
+  const known: Partial<Record<PartName, string>> = {};
   let pending: MonitorView = {};
   let scheduled = false;
   /** The brightness that a preset gives once its pixels come is the series' own, not a change by the doctor. */
