@@ -9,7 +9,7 @@ export const READING = `
   export * from './placing/features.ts';
   export * from './placing/shape.ts';
   export { asWritten } from './language/spelling.ts';
-  export { sentencesOf } from './language/forms.ts';
+  export { REPORTING_VERB, sentencesOf } from './language/forms.ts';
   export { plainOfTemplate, titleKey } from './placing/titles.ts';
   export { sizeIn } from './placing/sizeSaid.ts';
   export { isAdjective, isOblique, isPredicate, isPreposition } from './placing/wordForms.ts';

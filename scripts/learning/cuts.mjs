@@ -3,9 +3,9 @@
 import { gapFeatures, LONGEST, PLACES, placeOf, shapeOf } from './material.mjs';
 import { adjuster, averaged, hashOf, random } from './random.mjs';
 
-const ROUNDS = 6;
+const ROUNDS = 4;
 const AVERAGED = 3;
-const HIDDEN = { gaps: 0.25, shapes: 0.2 };
+const HIDDEN = { gaps: 0.1, shapes: 0.2 };
 /** Smaller steps change nothing. */
 const LEAST = 2e-3;
 const SHAPES = 15;
@@ -45,7 +45,10 @@ function sharesIn(length, weights, may) {
   return shares;
 }
 
-/** `said`: the words of dictations, whether a remark ends before each (1, 0, or 2 for perhaps), and how surely each stretch of words is of one section. */
+/**
+ * `said`: the words of dictations, whether a remark ends before each (1, 0, or 2 for perhaps), and how surely each stretch of words
+ * is of one section, where that tells anything.
+ */
 export function learnCuts(said, shapedWord) {
   const items = said.map(({ words, ends, unities }) => ({
     shaped: words.map(shapedWord),
@@ -72,7 +75,7 @@ export function learnCuts(said, shapedWord) {
     const weights = new Float64Array(length * LONGEST);
     for (let from = 0; from < length; from++)
       for (let to = from + 1; to <= lastOf[from]; to++) {
-        let score = cuts[from] + model.unity[0] * unities[from * LONGEST + to - from - 1];
+        let score = cuts[from] + model.unity[0] * (unities?.[from * LONGEST + to - from - 1] ?? 0);
         const shape = shapeOf(shaped, from, to);
         for (let n = 0; n < SHAPES; n++) if (!hidden[n]) score += model.shapes[shape[n]];
         weights[from * LONGEST + to - from - 1] = score;
@@ -95,7 +98,7 @@ export function learnCuts(said, shapedWord) {
         begins[from] += step;
         if (Math.abs(step) < LEAST) continue;
         for (const place of shapeAt(from, to)) adjust.shapes(place, step);
-        adjust.unity(0, step * Math.max(unities[at], -5));
+        if (unities) adjust.unity(0, step * Math.max(unities[at], -5));
       }
     for (let i = 1; i < length; i++)
       if (Math.abs(begins[i]) > LEAST) for (const place of gaps[i]) adjust.gaps(place, begins[i]);

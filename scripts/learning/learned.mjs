@@ -6,6 +6,7 @@ import {
   gapFeatures,
   groupsOf,
   isAdjective,
+  isLevel,
   LONGEST,
   normalSizes,
   pairOf,
@@ -98,28 +99,30 @@ const quality = ({ text, isNormal }) => ({
 });
 
 /** Whether what speaks of something else than the remark before it makes sense only behind that. */
-const relying = ({ remarks }) =>
-  remarks.flatMap(({ titles, breaths, reliesOnLast }, i) => {
+function relying({ remarks }) {
+  let isAtLevel = false;
+  return remarks.flatMap(({ titles, breaths, isNormal, reliesOnLast }, i) => {
     const before = remarks[i - 1]?.titles ?? titles;
-    if ([...titles, ...before].includes(CONCLUSION) || before.some((title) => titles.includes(title))) return [];
     const text = breaths.join(' ');
-    return [{ text, isYes: reliesOnLast, places: relianceFeatures(wordsOf(text)).map(placeOf) }];
+    const words = wordsOf(text);
+    const wasAtLevel = isAtLevel;
+    isAtLevel = !isNormal && (words.some(isLevel) || (isAtLevel && reliesOnLast));
+    if ([...titles, ...before].includes(CONCLUSION) || before.some((title) => titles.includes(title))) return [];
+    return [{ text, isYes: reliesOnLast, places: relianceFeatures(words, wasAtLevel).map(placeOf) }];
   });
+}
 
-/** At some gaps of signed reports, whether a comma stands there. */
-const commasAt = (isAsked) => (item) =>
-  item.ends.flatMap((end, i) =>
-    i && isAsked(item, i)
+/** What is said next of a section is another sentence, or a clause of the last one. */
+const betweenStatements = ({ template, words, ends, sameAgain }) =>
+  ends.flatMap((end, i) =>
+    i && (end === 2 || sameAgain.has(i))
       ? {
-          text: `${item.template.id} ${i} ${item.words.join(' ')}`,
+          text: `${template.id} ${i} ${words.join(' ')}`,
           isYes: end === 2,
-          places: gapFeatures(item.words, i).map(placeOf),
+          places: gapFeatures(words, i).map(placeOf),
         }
       : [],
   );
-const inSentence = commasAt(({ ends }, i) => ends[i] !== 1);
-/** What is said next of a section is another sentence, or a clause of the last one. */
-const betweenStatements = commasAt(({ ends, sameAgain }, i) => ends[i] === 2 || sameAgain.has(i));
 
 /** Examples as a doctor may say them one after the other: each with the next two for which one of its templates has sections. */
 function inTurn(examples) {
@@ -217,10 +220,27 @@ function wordLists({ all, judged }) {
   };
 }
 
+const kindsFrom = (material) => reportCode(KINDS, { titles: [], ...wordLists(material) });
+
+/** Where commas stand in the sentences of signed reports. */
+async function commasFrom(material) {
+  const sentences = material.dictations.flatMap(({ remarks, isReport }) =>
+    isReport ? remarks.map(({ breaths }) => clausesIn(breaths.join(' '))) : [],
+  );
+  const { shapedWord } = await kindsFrom(material);
+  return learnCuts(
+    sentences.map((sentence) => ({
+      words: sentence.map(({ word }) => word),
+      ends: sentence.map(({ isClause }, i) => Number(isClause || i === 0)),
+    })),
+    shapedWord,
+  );
+}
+
 async function cutsFrom(material) {
   const { itemsSaid, sectionsFrom } = material;
   const items = itemsSaid();
-  const { shapedWord } = await reportCode(KINDS, { titles: [], ...wordLists(material) });
+  const { shapedWord } = await kindsFrom(material);
   // How surely words are of one section is told by what was learned of other dictations, as it will be.
   const halves = [0, 1].map((half) => sectionsFrom(items.filter((item) => item.half !== half)));
   return learnCuts(
@@ -235,12 +255,7 @@ const PARTS = {
   sections: ({ itemsSaid, sectionsFrom }) => sectionsFrom(itemsSaid()),
   normal: ({ judged }) => learnAnswer(judged.map(quality)),
   reliance: ({ dictations }) => learnAnswer(dictations.flatMap(relying)),
-  commas: ({ itemsSaid }) =>
-    learnAnswer(
-      itemsSaid()
-        .filter(({ isReport }) => isReport)
-        .flatMap(inSentence),
-    ),
+  commas: commasFrom,
   clauses: ({ itemsSaid }) =>
     learnAnswer(
       itemsSaid()
@@ -260,6 +275,9 @@ export async function learned(learn) {
     for (const name of ['normal', 'reliance', 'commas', 'clauses', 'rest']) learnt[name] = await learn(name);
   }
   const [ofCuts, ofSections] = await Promise.all([learn('cuts'), learn('sections'), learnOthers()]);
-  const { rest, ...answers } = learnt;
-  return { ...packed(ofSections, ofCuts, answers), ...rest };
+  const { rest, commas, ...answers } = learnt;
+  return {
+    ...packed(ofSections, ofCuts, { ...answers, commas: commas.gaps, clauseShapes: commas.shapes }),
+    ...rest,
+  };
 }

@@ -1,5 +1,5 @@
 // Which words remarks speak of: a word that often begins one is a noun by itself, and no part of another name.
-import { isAdjective, isOblique, isPredicate, isPreposition, tokensOf } from './material.mjs';
+import { isAdjective, isOblique, isPredicate, isPreposition, REPORTING_VERB, tokensOf } from './material.mjs';
 
 const TIMES = 3;
 const SHARE = 0.1;
@@ -36,8 +36,8 @@ const isInPlace = (words, i) =>
 /** Where «нет» or «не выявлено» stands. */
 const deniesAt = (words) =>
   words.findIndex((word, i) => word === 'нет' || (word === 'не' && words[i + 1]?.endsWith('но')));
-/** Neither «сердце не увеличено» nor «слева жидкости нет». «Камней» has the ending of an adjective. */
-const isGenitive = (word) => (isNoun(word) || /ней$/.test(word)) && !/(?:[ое]|[ая]х)$|^с(?:лева|права)$/.test(word);
+/** Neither «сердце не увеличено» nor «слева жидкости нет». */
+const isGenitive = (word) => (isNoun(word) || isOblique(word)) && !/(?:[ое]|[ая]х)$|^с(?:лева|права)$/.test(word);
 
 /** «Свободной жидкости», «переломов костей»: what stands before «нет» as far as nothing else is said. */
 function deniedBefore(words, at) {
@@ -61,7 +61,7 @@ export function rolesIn(remarks) {
     const at = deniesAt(words);
     if (at >= 0) {
       const denied = at ? deniedBefore(words, at) : words.slice(1);
-      // «Камней» has the ending of an adjective.
+      // «Камней» and «данных» have the endings of adjectives.
       const noun = denied.find((word) => !isOblique(word)) ?? denied.at(-1);
       if (isNormal && noun && isGenitive(noun)) count(noun, 'denied');
       continue;
@@ -78,6 +78,8 @@ export function rolesIn(remarks) {
   };
 }
 
+const NOT_FOUND = new RegExp(` не ${REPORTING_VERB}`);
+
 /**
  * A finding stands by itself («киста почки»), of a structure something is said («почка не увеличена»). Gives the nouns that
  * stand so at least twice as often.
@@ -88,8 +90,9 @@ export function findingsAmong(remarks, nouns) {
   for (const { text, isNormal } of remarks) {
     const words = tokensOf(text).map(({ word }) => word);
     const at = words.findIndex((word) => known.has(word));
-    // «Кист не выявлено» describes no cyst.
-    if (at < 0 || words.slice(0, at).some((word) => !isAdjective(word)) || words.includes('нет')) continue;
+    // «Кист не выявлено» and «выпот не определяется» describe none.
+    const isDenied = words.includes('нет') || (isNormal && NOT_FOUND.test(words.join(' ')));
+    if (at < 0 || words.slice(0, at).some((word) => !isAdjective(word)) || isDenied) continue;
     // «Выпот растягивает капсулу» tells what it does, and not how it is.
     const tells = (word) => word === 'без' || (isPredicate(word) && !word.endsWith('т'));
     const isDescribed = isNormal || words.slice(at + 1).some(tells);

@@ -40,6 +40,6 @@ function isGiven({ images: [first] }: SeriesRecord): boolean {
   return /[a-zа-я]{3}/i.test(agent) && !NO_AGENT.test(agent) && (!DRUNK.test(agent) || INTRAVENOUS.test(agent));
 }
 
-/** Empty where neither tells. */
-export const contrast = (texts: readonly string[], { series }: StudyRecord): 'with' | 'without' | '' =>
-  contrastSaid(texts) || (series.some((one) => isGiven(one) || seriesRole(one).c) ? 'with' : '');
+/** Empty where nothing tells. A study may be named by what was ordered, so its images tell first. */
+export const contrast = (texts: readonly string[], { desc, series }: StudyRecord): 'with' | 'without' | '' =>
+  contrastSaid(texts) || (series.some((one) => isGiven(one) || seriesRole(one).c) ? 'with' : contrastSaid([desc]));

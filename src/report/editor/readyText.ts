@@ -126,6 +126,8 @@ const deniesAbsence = (text: string, sentence: string): boolean =>
 
 /** A remark may suit so well another section than the one where it stands. */
 const ALSO = 0.6;
+/** What lacks the thing that it refers to suits many. */
+const ALSO_ALONE = 0.95;
 
 const NODES = /* no-i18n */ 'Лимфатические узлы';
 /** «Жидкость вокруг печени» is not in it. */
@@ -186,9 +188,11 @@ export function judgeTemplate(
   const reader = readerOf(sections.map((section) => ({ ...section, x: sourceOf(section, template)?.x ?? '' })));
   const findingOf = (at: number, text: string): Finding => {
     const told = text.replace(NEARBY, '');
-    // «Под ним отёк костного мозга» stands with the cartilage, and tells of the bones; each part of a list may tell of others.
-    const parts = trimmedPieces(told, /,(?!\d)| и /).filter((part) => !saysNormal(part) && !refersBack(part));
-    const suited = parts.flatMap((part) => reader.suits(part).flatMap(({ to, share }) => (share > ALSO ? to : [])));
+    // Each part of a list may tell of others. «Под ним отёк костного мозга» stands with the cartilage, and tells of the bones.
+    const suited = trimmedPieces(told, /,(?!\d)| и /).flatMap((part) => {
+      const least = refersBack(part) ? ALSO_ALONE : ALSO;
+      return saysNormal(part) ? [] : reader.suits(part).flatMap(({ to, share }) => (share > least ? to : []));
+    });
     const of = distinct([...reader.namedIn(told), ...suited]);
     return {
       t: sections[at]!.t,

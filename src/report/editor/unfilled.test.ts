@@ -84,7 +84,7 @@ test.each([
   ['', ''],
 ])('files that name "%s" tell of contrast: "%s"', (contrastAgent, given) => {
   const series = [{ desc: 't1', images: [{ contrastAgent }] }];
-  expect(contrast([], { series } as unknown as StudyRecord)).toBe(given);
+  expect(contrast([], { desc: '', series } as unknown as StudyRecord)).toBe(given);
 });
 
 test.each<[options: string[], said: string, study: string, answer: string | undefined]>([
@@ -102,6 +102,7 @@ test.each<[options: string[], said: string, study: string, answer: string | unde
   [CONTRAST, 'очаг без накопления контраста', '', CONTRAST[1]],
   [CONTRAST, 'киста печени\nрекомендована мрт с контрастированием', '', undefined],
   [CONTRAST, 'участок с усилением сигнала', '', undefined],
+  [CONTRAST, 'киста яичника', 'МРТ малого таза с контрастированием', CONTRAST[1]],
   [FISTULA, 'чрессфинктерный свищ, абсцесс в межсфинктерном пространстве', '', 'транссфинктерного'],
   [FISTULA, 'свищ на 6 часах', '', undefined],
   [['1', '2'], 'диффузные изменения PI-RADS 2', '', '2'],

@@ -79,9 +79,12 @@ function changesOf(pairs: readonly Pair[], before: readonly Word[], after: reado
   const added = after.slice(0, after.indexOf(first.now)).filter((word) => !isDescribing(word) && word.kind !== 'link');
   const namesOther = added.some(({ kind }) => kind !== 'finding' || !isReversed);
   if (namesOther || pairs.filter((pair) => !isSame(pair) && !/link|unit/.test(pair.was.kind)).length > 2) return [];
-  if (pairs.every(isSame) && (isReversed || (isMore && left === 1))) {
+  const remark = lastRemark(before);
+  const isRepeated = pairs.every(isSame);
+  // What was said before and is now said again changes nothing.
+  if (isRepeated && !remark.includes(first.was)) return [];
+  if (isRepeated && (isReversed || (isMore && left === 1))) {
     // «Отёка в теле L1 нет, ой, в теле L1 отёк»
-    const remark = lastRemark(before);
     const isAllAnew = remark.every((word) => word.start >= first.was.start || isSaidAgain(word, said));
     const start = Math.min(first.was.start, isAllAnew ? remark[0]!.start : Infinity);
     return [{ start, end: before.at(-1)!.end, text: tail.slice(after[0]!.start, last.now.end) }];

@@ -23,6 +23,8 @@ export const tokensOf = (text: string): Token[] =>
     end: index + found.length,
   }));
 
+export const isLevel = (word: string): boolean => word.startsWith('§');
+
 const GROUP = 4;
 const isNumber = (word: string) => /^\d/.test(word);
 
@@ -92,15 +94,21 @@ export function qualityFeatures(words: readonly string[]): string[] {
       `${isDenied ? '-' : ''}=${word}`,
       `${isDenied ? '-' : '+'}${word.slice(-3)}`,
       ...(isDenied ? [] : [`+${stems[i]}`]),
+      // «Почка не определяется» is no «почка не изменена», nor «выпот не определяется».
+      ...(words[i - 1] === 'не' ? [`${stems[i - 2]}!${stems[i]}`] : []),
     ];
   });
   return [...new Set([...features, `${stems.at(-1)}$`, ''])];
 }
 
-/** What tells whether a remark makes sense only right behind the one before it: «под ним отёк», «сосуды её проходимы». */
-export const relianceFeatures = (words: readonly string[]): string[] => [
+/**
+ * What tells whether a remark makes sense only right behind the one before it: «под ним отёк», «сосуды её проходимы». What was
+ * found at a level (`isAtLevel`) is mostly followed by more of that level: «канал сужен до 7 мм».
+ */
+export const relianceFeatures = (words: readonly string[], isAtLevel = false): string[] => [
   ...qualityFeatures(words),
   ...gapFeatures(words, 0),
+  ...(isAtLevel && !words.some(isLevel) ? ['§', ...words.map((word) => `§${word.slice(0, 5)}`)] : []),
 ];
 
 /** So many places the weights of features have; rare ones may share a place. */

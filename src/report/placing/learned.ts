@@ -49,6 +49,7 @@ const ofHolds = weights(learned.holds);
 const ofShapes = weights(learned.shapes);
 const ofNormal = weights(learned.normal);
 const ofCommas = weights(learned.commas);
+const ofClauseShapes = weights(learned.clauseShapes);
 const ofClauses = weights(learned.clauses);
 const ofReliance = weights(learned.reliance);
 
@@ -75,8 +76,11 @@ export const holdScore = (places: readonly number[]): number => sumOf(places, of
 /** How much they tell that words are a whole remark. */
 export const shapeScore = (places: readonly number[]): number => sumOf(places, ofShapes());
 
-/** Above 0 where a comma stands. */
+/** How much they tell that a comma stands at a gap. */
 export const commaScore = (places: readonly number[]): number => sumOf(places, ofCommas());
+
+/** How much they tell that words are a whole clause. */
+export const clauseShapeScore = (places: readonly number[]): number => sumOf(places, ofClauseShapes());
 
 /** Above 0 where a statement is a clause of the sentence before it. */
 export const clauseScore = (places: readonly number[]): number => sumOf(places, ofClauses());

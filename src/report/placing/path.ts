@@ -6,6 +6,7 @@ import { memoizeByText } from '../../base/memoizeByText.ts';
 import type { Steps } from '../../base/yielding.ts';
 import { gapFeatures, groupsOf, pairOf, placeOf } from './features.ts';
 import { AGAIN, addWhatTells, beginnings, gapScore, holdScore, shapeScore, unity } from './learned.ts';
+import { bestParts, type Part } from './parts.ts';
 import { LONGEST, shapeOf } from './shape.ts';
 import { shapedWord } from './wordKinds.ts';
 
@@ -24,12 +25,6 @@ export interface Subject {
   isLacking?: boolean;
   /** Parts of words that tell of it, where no title does. */
   own?: ReadonlySet<string>;
-}
-
-/** A remark: the words from one to before another. */
-export interface Part {
-  from: number;
-  to: number;
 }
 
 /** What traits tell of each subject, and of going on about the last one. */
@@ -66,33 +61,9 @@ export const sumOfLogs = (scores: ArrayLike<number>): number => {
  * How often a doctor pauses between two remarks and within one. Whoever pauses like this tells by it where remarks end; of a
  * recogniser that cuts anywhere the pauses tell nothing.
  */
-const PAUSES = { between: 0.75, within: 0.03 };
+const PAUSES = { between: 0.75, within: 0.05 };
 /** A few pauses tell little of a habit: so much more has to tell of it, the fewer there are. */
 const FEW = 1.5;
-
-/** The best reading, with how well it suits. `told`: what the gap before each word adds where a remark begins there, or doesn't. */
-function bestParts(
-  rows: readonly Float64Array[],
-  said: readonly SaidWord[],
-  told: readonly { begins: number; goesOn: number }[],
-): { score: number; parts: Part[] } {
-  /** For each word the best reading up to it, by its last remark. */
-  const best: { score: number; from: number }[] = [{ score: 0, from: 0 }];
-  for (let to = 1; to <= said.length; to++) {
-    let reading = { score: -Infinity, from: to - 1 };
-    let within = 0;
-    for (let from = to - 1; from >= 0 && to - from <= LONGEST; from--) {
-      const score = best[from]!.score + rows[from]![to - from - 1]! + told[from]!.begins + within;
-      if (score > reading.score) reading = { score, from };
-      if (said[from]!.begins) break;
-      within += told[from]!.goesOn;
-    }
-    best.push(reading);
-  }
-  const parts: Part[] = [];
-  for (let to = said.length; to > 0; to = best[to]!.from) parts.unshift({ from: best[to]!.from, to });
-  return { score: best.at(-1)!.score, parts };
-}
 
 const traitsOf = (words: readonly string[]): string[] => [
   ...new Set(words.flatMap((word, i) => [...groupsOf(word), ...(i ? pairOf(words[i - 1]!, word) : [])])),
@@ -143,17 +114,17 @@ export function pathReader(subjects: readonly Subject[]) {
       rows.push(rowOf([from - start, ...words.slice(start, from + LONGEST + AROUND)].join(' ')));
     }
     const toldIf = (between: number, within: number) =>
-      said.map(({ word, paused }, i) => {
+      said.map(({ word, paused, begins }, i) => {
         if (!i) return { begins: 0, goesOn: 0 };
-        const goesOn = Math.log(paused ? within : 1 - within);
+        const goesOn = begins ? -Infinity : Math.log(paused ? within : 1 - within);
         // «Хиазма не смещена и цистерна свободна» is one sentence, whatever it speaks of.
         return { begins: paused ? Math.log(between) : word === 'и' ? -Infinity : Math.log(1 - between), goesOn };
       });
     const pauses = said.filter(({ paused }, i) => paused && i > 0).length;
     const often = (pauses + 1) / (said.length + 1);
     const [byPauses, byWords] = [
-      bestParts(rows, said, toldIf(PAUSES.between, PAUSES.within)),
-      bestParts(rows, said, toldIf(often, often)),
+      bestParts(rows, toldIf(PAUSES.between, PAUSES.within)),
+      bestParts(rows, toldIf(often, often)),
     ];
     return (isByPauses || byPauses.score + FEW / (pauses + 1) >= byWords.score ? byPauses : byWords).parts;
   }

@@ -2,12 +2,13 @@
 /** Reads a dictation for a report: which remarks it has, and in which of the report's sections each belongs. */
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import { inOneGo, type Steps } from '../../base/yielding.ts';
+import { takesBack } from '../language/corrections.ts';
 import { factLevels, factText } from '../language/factText.ts';
 import { distinct } from '../language/forms.ts';
 import { oneLevel } from '../language/levels.ts';
 import { segmentLevel } from '../language/segments.ts';
 import { withCommas } from './commas.ts';
-import { gapFeatures, placeOf, relianceFeatures, type Token, tokensOf } from './features.ts';
+import { gapFeatures, isLevel, placeOf, relianceFeatures, type Token, tokensOf } from './features.ts';
 import { clauseScore, isFinding, isSaidAbsent, isStructure, reliance } from './learned.ts';
 import { saysNormal } from './normal.ts';
 import { type Before, pathReader, type SaidWord, sumOfLogs } from './path.ts';
@@ -61,8 +62,8 @@ export interface ReportReader {
 const PROBABLE = 0.35;
 
 /** «Под ним киста», «там отёк» and «фракция выброса его 52 %» make sense only beside what they speak of. */
-const speaksOfLast = (remark: string, least = 0): boolean =>
-  /^(?:он[аои]?|его|е[её]|их) /i.test(remark) || reliance(relianceFeatures(plainWords(remark))) > least;
+const speaksOfLast = (remark: string, isAtLevel = false, least = 0): boolean =>
+  /^(?:он[аои]?|его|е[её]|их) /i.test(remark) || reliance(relianceFeatures(plainWords(remark), isAtLevel)) > least;
 
 /** «Связки тоже» lacks what is said of them. */
 export const refersBack = (remark: string): boolean => speaksOfLast(remark) || /\sтоже[.,]?$/i.test(remark);
@@ -71,17 +72,19 @@ interface Last extends Before {
   to: number;
   /** Only the section was named, and what is there comes next. */
   isName?: boolean;
+  /** Something was found at a level of the spine. */
+  isAtLevel?: boolean;
+  /** The section of that level, if it has one. */
+  level?: number;
 }
 
-/** So little tells it already, where a remark would stand before the last one. */
-const AHEAD = -1;
+/** So little tells it already, where a remark would stand before the last one, and of what was found at a level. */
+const LITTLE = -1;
+const AT_LEVEL = -4.5;
 
-/** «Остальные диски», «вышележащие сегменты» */
-const isOther = (word: string): boolean => /^(?:остальн|проч|друг|(?:выше|ниже)лежащ)/.test(word);
-
-/** «Под дефектом» speaks of the «дефект» that was found. */
-const repeats = (finding: string, word: string): boolean =>
-  finding !== word && isFinding(finding) && !isFinding(word) && finding.slice(0, 5) === word.slice(0, 5);
+/** «Задний край тела», but not «тела позвонков» */
+const isOfVertebra = (words: readonly string[]): boolean =>
+  words.some((word, i) => word === 'позвонка' || (word === 'тела' && words[i + 1] !== 'позвонков'));
 
 /** The segments of the spine that a text names. */
 const pairsIn = (text: string): string[] => distinct(factLevels(factText(text)).filter(oneLevel));
@@ -131,7 +134,7 @@ const isAfterComma = (said: string, words: readonly Token[], at: number): boolea
 export const inOneLine = (said: string): string => textOf(withCommas(said));
 
 /** Rather two sentences than one too long, unless all was said in one breath. */
-const SURELY = 2;
+const SURELY = 3;
 /** «Печень не увеличена, контуры ровные» is one sentence. */
 const isClause = (words: readonly HeardWord[], at: number): boolean =>
   !words[at]!.begins &&
@@ -158,9 +161,12 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     ),
   );
 
-  /** «Контуры», but neither «слегка» nor «полностью». */
-  const isAspect = (word: string): boolean =>
-    isStructure(word) && !/(?:о|ью)$|^с(?:легка|права|лева)$/.test(word) && !isPartOfName(sections, word);
+  /** «Контуры ровные», but neither «слегка увеличена» nor «верхушки истончён», which goes on with «миокард». */
+  const isAspect = (word: string, next = ''): boolean =>
+    isStructure(word) &&
+    !/(?:о|ью)$|^с(?:легка|права|лева)$/.test(word) &&
+    !(/[ыи]$/.test(word) && !/^не$|..[ыие]$/.test(next)) &&
+    !isPartOfName(sections, word);
 
   /** «Надпочечники · узел 12 мм» turns to them. «Надпочечники утолщены» says something of them, and keeps all its words. */
   function headingOf(words: readonly HeardWord[], text: string): Heading | undefined {
@@ -177,7 +183,8 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       const saysWhere =
         length === plain.length
           ? named.isTitle || isStructure(plain.at(-1)!)
-          : named.isTitle && (behind.startsWith(':') || isThing(next ?? '') || isAspect(plain[length]!));
+          : named.isTitle &&
+            (behind.startsWith(':') || isThing(next ?? '') || isAspect(plain[length]!, plain[length + 1]));
       return { to: named.to, length: saysWhere ? length : 0 };
     }
     return undefined;
@@ -194,11 +201,16 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
   const isOfLevels = (words: readonly string[]): boolean =>
     discs >= 0 && words.some((word) => /^(?:диски|дисков|сегмент(?:ы|ов|ах)|уровн(?:и|ей|ях))$/.test(word));
 
-  /** A finding on several levels stands under the first one. That there is none is told of the discs. */
+  /** What several levels have in common is told of the discs, but for what only the levels have: «отверстия L4-L5 и L5-S1». */
   function sectionOf({ to }: ReportSubject, text: string, segment = ''): number {
     const named = pairsIn(text);
     if (to !== OF_LEVEL && !(to === discs && named.length === 1)) return to;
-    if (named.length ? named.length > 1 && discs >= 0 && saysNormal(text) : isOfLevels(plainWords(text))) return discs;
+    if (
+      named.length
+        ? named.length > 1 && discs >= 0 && (saysNormal(text) || !/отверсти/i.test(text))
+        : isOfLevels(plainWords(text))
+    )
+      return discs;
     const found = (named.length ? named : [segment]).map((pair) => segments.indexOf(pair || '-')).find((at) => at >= 0);
     return found ?? (discs >= 0 && (to === discs || saysNormal(text)) ? discs : UNTOLD);
   }
@@ -231,14 +243,20 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
   const isHeldBy = ({ to, isName }: Last, text: string): boolean =>
     sections[to]?.k !== undefined || (isName === true && !namedIn(text).some((at) => at !== to));
 
+  /** What was found at a level is mostly followed by more of that level, and by what is normal of the same vertebra. */
+  const leastFor = ({ isAtLevel }: Last, own: readonly string[], text: string): number =>
+    isAtLevel && !own.some(isLevel) && !isOfLevels(own) && (!saysNormal(text) || isOfVertebra(own)) ? AT_LEVEL : 0;
+
   /** Whether a remark makes sense only behind another one. `isAhead`: by itself it would stand before that. */
-  function isBeside({ to, words }: Last, own: readonly string[], text: string, isAhead: boolean): boolean {
+  function isBeside(last: Last, own: readonly string[], text: string, isAhead: boolean): boolean {
+    const { to, words, isAtLevel } = last;
     if (to < 0) return false;
-    // «Остальные диски» and «под дефектом кисты» never stand before what they speak of.
-    if (isAhead && own.some(isOther)) return true;
-    if (!namedIn(text).length && own.some((word) => words.some((said) => repeats(said, word)))) return true;
+    const least = leastFor(last, own, text) || (isAhead ? LITTLE : 0);
     // What «прорастает в синус» is a finding, and not an organ.
-    return (isAhead ? speaksOfLast(text, AHEAD) : refersBack(text)) && (!isPredicate(own[0]!) || words.some(isFinding));
+    return (
+      (least < 0 ? speaksOfLast(text, isAtLevel, least) : refersBack(text)) &&
+      (!isPredicate(own[0]!) || words.some(isFinding))
+    );
   }
 
   function* reading(said: string, before?: Context): Steps<PlacedRemark[]> {
@@ -252,7 +270,13 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       const own = words.slice(from, end);
       const plain = own.map(({ word }) => word);
       const whole = said.slice(own[0]!.start, own.at(-1)!.end);
-      const named = last && speaksOfLast(whole) ? undefined : headingOf(own, whole);
+      const heading = headingOf(own, whole);
+      // «Позвоночный канал сужен» behind a protrusion tells of its level.
+      const isOfLast =
+        last &&
+        !(heading && isOfLevels(plain)) &&
+        speaksOfLast(whole, last.isAtLevel, heading?.length ? 0 : leastFor(last, plain, whole));
+      const named = isOfLast ? undefined : heading;
       if (named) {
         segment = segments[named.to] || segment;
         last = { to: named.to, words: plain, subject: subjectOf(named), isName: named.length > 0 };
@@ -260,25 +284,31 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
         if (named.length === own.length) continue;
       }
       const text = inOneLine(said.slice(words[from + (named?.length ?? 0)]!.start, words[end]?.start));
-      const told = remarks.filter(({ to }) => segments[to]).map(({ to }) => to);
-      const isOfOthers = told.length > 0 && isOfLevels(plain) && plain.some(isOther);
-      // «Остальные диски» follow all that is told of single ones.
-      const alone = isOfOthers
-        ? { subject: subjectOf({ to: told[0]! }), to: Math.max(...told) }
-        : placed(plain, text, last, segment);
+      const alone = placed(plain, text, last, segment);
       const isHeld = last && (named || isHeldBy(last, text));
       const isAhead = alone.to >= 0 && alone.to < (spokenOf?.to ?? -1) && !remarks.some(({ to }) => to === alone.to);
       const beside = isHeld ? last : spokenOf && isBeside(spokenOf, plain, text, isAhead) ? spokenOf : undefined;
-      const { subject, to } = beside ?? alone;
+      // «Жёлтые связки утолщены» tells of the level, «в их полости жидкость» of what was told there.
+      const isOfLevel = beside?.level !== undefined && (plain.includes('уровне') || !speaksOfLast(text));
+      const { subject, to } = isOfLevel
+        ? { subject: subjectOf({ to: beside.level! }), to: beside.level! }
+        : (beside ?? alone);
       const levels = pairsIn(text);
-      last = { to, words: plain, subject };
+      const isOfSame = subject === last?.subject;
+      const isAtLevel = !saysNormal(text) && (plain.some(isLevel) || beside?.isAtLevel);
+      const level = levels.length ? segments.indexOf(levels.length > 1 ? '-' : levels[0]!) : (beside?.level ?? -1);
+      last = { to, words: plain, subject, isAtLevel, ...(isAtLevel && level >= 0 && { level }) };
       // «На этом уровне» speaks of the last finding, not of all other levels, which are normal.
       if ((levels.length < 2 && !isOfLevels(plain)) || !saysNormal(text)) {
         segment = levels.at(-1) || segments[to] || segment;
         spokenOf = last;
       }
       const before = remarks.at(-1);
-      if (before?.to === to && (isAfterComma(said, words, from) || isClause(words, from))) before.text += `, ${text}`;
+      if (
+        before?.to === to &&
+        (isAfterComma(said, words, from) || (isOfSame && isClause(words, from) && !takesBack(text)))
+      )
+        before.text += `, ${text}`;
       else remarks.push({ text, to, segment });
     }
     return remarks;

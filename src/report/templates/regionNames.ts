@@ -66,7 +66,7 @@ export const FOOT = words('foot|^feet#|^(?:vor|mittel|r(?:ü|ue)ck)?fu(?:ß|ss)|
 export const JAW_JOINTS = words('tmj|temporo-?mandib|kiefergelenk|внчс|височно[- ]нижнечел|челюстн[а-яё]+ сустав');
 export const STERNOCLAVICULAR = words('sterno-?[ck]lav|^scj|^sc[ _-]?joint|^scg#|^гкс#|грудино[- ]?ключ');
 export const LEG_MUSCLES = words(
-  '^мышцы|thigh|calf|calves|femur|^бедр[ао]#|^б[её]дер#|^голен(?:ь|и|ей)#|(?:lower|upper) leg|leg muscle|lower (?:limb|extremit)(?!.* joint)|(?:ober|unter)schenkel|(?:мышц|мягк).*(?:б[её]д[её]?р|голен|нижн)',
+  '^мышцы|thigh|calf|calves|femur|^бедр[ао]#|^б[её]дер#|^голен(?:ь|и|ей)#|(?:lower|upper) leg|leg muscle|lower (?:limb|extremit)(?!.* joint)|(?:ober|unter)schenkel|мышц.*(?:б[её]д[её]?р|голен|нижн)',
 );
 
 export const NECK = words(
@@ -92,8 +92,8 @@ export const FISTULA = words('(?<!dural |av )fist[eu]l|свищ');
 export const PERINEUM = words(
   'perine|perian|^anal#|^anus#|pilonid|промежност|перианал|параректал|анальн|копчиков[а-яё]+ ход',
 );
-/** Those of the neck and of the thigh have templates of their own. */
+/** Those of the neck have a template of their own. That of the legs' muscles speaks of both legs, and these of one place. */
 export const SOFT_TISSUE = new RegExp(
-  `^(?!.*(?:neck|hals|${WORD_START}ше[яию]|б[её]д[её]?р|голен|нижн|thigh|calf|calves| leg|schenkel)).*(?:soft (?:tissue|part)|weichteil|мягк[а-яё]+ ткан|област[а-яё]+ интереса)`,
+  `^(?!.*(?:neck|hals|${WORD_START}ше[яию])).*(?:soft (?:tissue|part)|weichteil|мягк[а-яё]+ ткан|област[а-яё]+ интереса)`,
 );
 export const HEART = words('heart|cardi(?:ac|o)|^herz|kardio|^cmr#|сердц|кардио|миокард');

@@ -98,7 +98,8 @@ export function impressionDraft(sections: DraftSection[], secs: SectionTexts, sp
     const [first = ''] = findings.split(/(?<=[.!?])\s/);
     const isTold = level
       ? factLevels(factText(findings)).includes(factText(level))
-      : !leavesOutOrgan(section.t, first) && !leavesOutSide(section.t, first) && tellsWhere(first, at);
+      : !leavesOutSide(section.t, first) &&
+        (reader.namedIn(first).includes(at) || (!leavesOutOrgan(section.t, first) && tellsWhere(first, at)));
     const namesNothing = [OTHERS, ALL].includes(section.t);
     return isTold || namesNothing || rankOf(section.t) === REMARK
       ? findings
