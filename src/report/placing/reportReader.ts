@@ -3,10 +3,6 @@
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import { inOneGo, type Steps } from '../../base/yielding.ts';
 import { takesBack } from '../language/corrections.ts';
-import { factLevels, factText } from '../language/factText.ts';
-import { distinct } from '../language/forms.ts';
-import { oneLevel } from '../language/levels.ts';
-import { segmentLevel } from '../language/segments.ts';
 import { withCommas } from './commas.ts';
 import { gapFeatures, isLevel, placeOf, relianceFeatures, type Token, tokensOf } from './features.ts';
 import { clauseScore, isFinding, isSaidAbsent, isStructure, reliance } from './learned.ts';
@@ -14,18 +10,17 @@ import { saysNormal } from './normal.ts';
 import { type Before, pathReader, type SaidWord, sumOfLogs } from './path.ts';
 import {
   ALL,
-  DISCS,
   isNamedIn,
   isPartOfName,
   type KnownSection,
   namesAllLevels,
   OF_LEVEL,
   OTHERS,
-  type ReportSubject,
   subjectsOf,
   UNTOLD,
   WHOLE_STUDY,
 } from './reportSubjects.ts';
+import { pairsIn, plainWords, spineOf } from './spine.ts';
 import { isAdjective, isPredicate, isSideOfPair } from './wordForms.ts';
 
 export interface PlacedRemark {
@@ -81,15 +76,6 @@ interface Last extends Before {
 /** So little tells it already, where a remark would stand before the last one, and of what was found at a level. */
 const LITTLE = -1;
 const AT_LEVEL = -4.5;
-
-/** «Задний край тела», but not «тела позвонков» */
-const isOfVertebra = (words: readonly string[]): boolean =>
-  words.some((word, i) => word === 'позвонка' || (word === 'тела' && words[i + 1] !== 'позвонков'));
-
-/** The segments of the spine that a text names. */
-const pairsIn = (text: string): string[] => distinct(factLevels(factText(text)).filter(oneLevel));
-
-const plainWords = (text: string): string[] => tokensOf(text).map(({ word }) => word);
 
 interface HeardWord extends SaidWord, Token {}
 
@@ -150,7 +136,7 @@ const LONGEST_TITLE = 8;
 
 export function reportReader(sections: readonly KnownSection[]): ReportReader {
   const others = [OTHERS, ALL].map((name) => sections.findIndex(({ t }) => t === name)).find((at) => at >= 0) ?? -1;
-  const segments = sections.map(({ t }) => segmentLevel(t));
+  const { segments, speaksOfLevels, sectionOf, mayGoOn } = spineOf(sections);
   const subjects = subjectsOf(sections, others);
   const path = pathReader(subjects);
   const names = new Map(
@@ -196,31 +182,12 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
   const beforeIn = (before?: Context): Last | undefined =>
     before && { to: before.to, words: [], subject: subjectOf(before) };
 
-  const discs = sections.findIndex(({ t }) => t === DISCS);
-  /** «Диски», «на соседних уровнях», but not «сегменты» of a heart. */
-  const isOfLevels = (words: readonly string[]): boolean =>
-    discs >= 0 && words.some((word) => /^(?:диски|дисков|сегмент(?:ы|ов|ах)|уровн(?:и|ей|ях))$/.test(word));
-
-  /** What several levels have in common is told of the discs, but for what only the levels have: «отверстия L4-L5 и L5-S1». */
-  function sectionOf({ to }: ReportSubject, text: string, segment = ''): number {
-    const named = pairsIn(text);
-    if (to !== OF_LEVEL && !(to === discs && named.length === 1)) return to;
-    if (
-      named.length
-        ? named.length > 1 && discs >= 0 && (saysNormal(text) || !/отверсти/i.test(text))
-        : isOfLevels(plainWords(text))
-    )
-      return discs;
-    const found = (named.length ? named : [segment]).map((pair) => segments.indexOf(pair || '-')).find((at) => at >= 0);
-    return found ?? (discs >= 0 && (to === discs || saysNormal(text)) ? discs : UNTOLD);
-  }
-
   function suits(remark: string, before?: Context) {
     const words = plainWords(remark);
     const last = beforeIn(before);
     const shares = new Map<number, number>();
     path.shares(words, last).forEach((share, s) => {
-      const to = sectionOf(subjects[s]!, remark, before?.segment);
+      const to = sectionOf(subjects[s]!.to, remark, before?.segment);
       shares.set(to, (shares.get(to) ?? 0) + Math.exp(share));
     });
     return [...shares].map(([to, share]) => ({ to, share })).sort((a, b) => b.share - a.share);
@@ -236,22 +203,18 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     const subject = shares.indexOf(Math.max(...shares));
     const ofSame = shares.filter((_, s) => subjects[s]!.to === subjects[subject]!.to);
     const isTold = Math.exp(sumOfLogs(ofSame)) > PROBABLE || saysNormal(text);
-    return { subject, to: isTold ? sectionOf(subjects[subject]!, text, segment) : UNTOLD };
+    return { subject, to: isTold ? sectionOf(subjects[subject]!.to, text, segment) : UNTOLD };
   }
 
   /** What follows a section's name stands there, unless it names another. Advice and conclusions resemble no description. */
   const isHeldBy = ({ to, isName }: Last, text: string): boolean =>
     sections[to]?.k !== undefined || (isName === true && !namedIn(text).some((at) => at !== to));
 
-  /** What was found at a level is mostly followed by more of that level, and by what is normal of the same vertebra. */
-  const leastFor = ({ isAtLevel }: Last, own: readonly string[], text: string): number =>
-    isAtLevel && !own.some(isLevel) && !isOfLevels(own) && (!saysNormal(text) || isOfVertebra(own)) ? AT_LEVEL : 0;
-
   /** Whether a remark makes sense only behind another one. `isAhead`: by itself it would stand before that. */
   function isBeside(last: Last, own: readonly string[], text: string, isAhead: boolean): boolean {
     const { to, words, isAtLevel } = last;
     if (to < 0) return false;
-    const least = leastFor(last, own, text) || (isAhead ? LITTLE : 0);
+    const least = isAtLevel && mayGoOn(own, text) ? AT_LEVEL : isAhead ? LITTLE : 0;
     // What «прорастает в синус» is a finding, and not an organ.
     return (
       (least < 0 ? speaksOfLast(text, isAtLevel, least) : refersBack(text)) &&
@@ -274,8 +237,8 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       // «Позвоночный канал сужен» behind a protrusion tells of its level.
       const isOfLast =
         last &&
-        !(heading && isOfLevels(plain)) &&
-        speaksOfLast(whole, last.isAtLevel, heading?.length ? 0 : leastFor(last, plain, whole));
+        !(heading && speaksOfLevels(plain)) &&
+        speaksOfLast(whole, last.isAtLevel, last.isAtLevel && !heading?.length && mayGoOn(plain, whole) ? AT_LEVEL : 0);
       const named = isOfLast ? undefined : heading;
       if (named) {
         segment = segments[named.to] || segment;
@@ -299,7 +262,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       const level = levels.length ? segments.indexOf(levels.length > 1 ? '-' : levels[0]!) : (beside?.level ?? -1);
       last = { to, words: plain, subject, isAtLevel, ...(isAtLevel && level >= 0 && { level }) };
       // «На этом уровне» speaks of the last finding, not of all other levels, which are normal.
-      if ((levels.length < 2 && !isOfLevels(plain)) || !saysNormal(text)) {
+      if ((levels.length < 2 && !speaksOfLevels(plain)) || !saysNormal(text)) {
         segment = levels.at(-1) || segments[to] || segment;
         spokenOf = last;
       }

@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest';
+import { withCommas } from './commas.ts';
+
+test.each([
+  'аорта уплотнена, в дуге кальцинаты',
+  'поджелудочная железа, селезёнка и надпочечники без особенностей',
+  'переломы 5, 6 и 7 рёбер слева',
+  'матка не увеличена, миометрий однородный',
+  'киста с чёткими ровными контурами в правой почке',
+  'миома 4 см по передней стенке',
+])('«%s» gets its commas back', (written) => {
+  expect(withCommas(written.replaceAll(',', ''))).toBe(written);
+});
+
+test('where the doctor drew breath a comma is likelier, and typed ones stay as they are', () => {
+  expect(withCommas('диск снижен по высоте\nконтуры его неровные')).toBe('диск снижен по высоте, контуры его неровные');
+  expect(withCommas('печень, селезёнка почки не увеличены')).toBe('печень, селезёнка почки не увеличены');
+});
