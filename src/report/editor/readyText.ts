@@ -44,7 +44,7 @@ export interface TemplateSentence extends Settled {
 
 const notationOf = (pieces: readonly Piece[]) => tidyText(exactText(pieces, 'notation'));
 const ENDED = /[.!?]\s+$|\n\s*$/;
-const SENTENCE_START = /(?<=[.!?]\s+|\n\s*)(?=\S)(?![а-яё])/;
+const SENTENCE_START = /(?<=[.!?]\s+|\n\s*)(?=[^\sа-яё])/;
 
 function cutIntoSentences(pieces: readonly Piece[]): Piece[][] {
   const sentences: Piece[][] = [];
@@ -153,24 +153,19 @@ const replacing = (
     (one) => (tellsOfNow(one) && deniesThere(one, t, sentence)) || ties.some((tie) => isTied(one, tie, sentence)),
   )?.text;
 
-let latest: { key: string; plan: Pick<RoutingPlan, 'items' | 'unclear'> } = {
-  key: '',
-  plan: { items: [], unclear: [] },
-};
+type Placed = Pick<RoutingPlan, 'items' | 'unclear'>;
+const NOTHING: Placed = { items: [], unclear: [] };
+let latest = { key: '', placed: NOTHING };
 
 /** The free dictation as a draft would place it. */
-function placed(sections: readonly ReportSection[], raw: string): Pick<RoutingPlan, 'items' | 'unclear'> {
-  if (!raw.trim()) return { items: [], unclear: [] };
+function placed(sections: readonly ReportSection[], raw: string): Placed {
+  if (!raw.trim()) return NOTHING;
   const key = [raw.trim(), ...sections.map(({ t }) => t)].join('\n');
-  if (latest.key !== key)
-    latest = {
-      key,
-      plan: plan(
-        sections.map((section) => ({ ...section, x: textOf(section.tpl) })),
-        raw,
-      ),
-    };
-  return latest.plan;
+  if (latest.key !== key) {
+    const described = sections.map((section) => ({ ...section, x: textOf(section.tpl) }));
+    latest = { key, placed: plan(described, raw) };
+  }
+  return latest.placed;
 }
 
 export type JudgedReport = Pick<OpenReport, 'sections' | 'asm' | 'raw'>;
@@ -230,7 +225,7 @@ export function judgeTemplate(
       const isOwn =
         (stock && !stock.has(notation)) ||
         pieces.some((piece) => isPicked(piece) || (isMeasured(piece) && !said[i]!.includes(exactText([piece]))));
-      const again = repeated.length ? repeated.find((one) => one.includes(` ${norm(text)} `)) : undefined;
+      const again = repeated.find((one) => one.includes(` ${norm(text)} `));
       // The conclusion of a built-in template may itself tell of a finding; that of an own one was another patient's.
       const isKept = isOwn || (section.k === 'concl' && !described[i] && !template?.user && !saysNormal(text));
       const because = isKept ? '' : (findingFor(text) ?? again ?? '');

@@ -9,11 +9,7 @@ import { isAdjective, isPreposition } from './wordForms.ts';
 import { wordsOf } from './words.ts';
 
 let made: ReportReader | undefined;
-
-function reader(): ReportReader {
-  made ??= reportReader(titles.map((t) => ({ t })));
-  return made;
-}
+const reader = (): ReportReader => (made ??= reportReader(titles.map((t) => ({ t }))));
 
 const namesFinding = (text: string): boolean => wordsOf(text).some(isFinding);
 

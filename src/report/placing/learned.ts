@@ -1,6 +1,6 @@
 /** What `npm run learn` has learned of dictations, as `learned.json` keeps it. */
 import { memoizeByText } from '../../base/memoizeByText.ts';
-import { PLACES, placeOf } from './features.ts';
+import { placeOf } from './features.ts';
 import learned from './learned.json';
 
 export const { titles, begins: beginnings, unity } = learned;
@@ -36,27 +36,20 @@ const startOf = memoizeByText((feature): number => {
   return 0;
 });
 
-/** A byte for each place. */
-const weights = (bytes: string) =>
-  lazily(() => {
+/** Adds up what the traits at some places tell: there is a byte for each place. */
+function scorer(bytes: string) {
+  const weights = lazily(() => {
     const letters = atob(bytes);
-    const values = new Int8Array(PLACES);
-    for (let i = 0; i < PLACES; i++) values[i] = letters.charCodeAt(i);
+    const values = new Int8Array(letters.length);
+    for (let i = 0; i < values.length; i++) values[i] = letters.charCodeAt(i);
     return values;
   });
-const ofGaps = weights(learned.gaps);
-const ofHolds = weights(learned.holds);
-const ofShapes = weights(learned.shapes);
-const ofNormal = weights(learned.normal);
-const ofCommas = weights(learned.commas);
-const ofClauseShapes = weights(learned.clauseShapes);
-const ofClauses = weights(learned.clauses);
-const ofReliance = weights(learned.reliance);
-
-function sumOf(places: readonly number[], known: Int8Array): number {
-  let sum = 0;
-  for (const place of places) sum += known[place]!;
-  return sum * step;
+  return (places: readonly number[]): number => {
+    const known = weights();
+    let sum = 0;
+    for (const place of places) sum += known[place]!;
+    return sum * step;
+  };
 }
 
 /** Adds what a part of a word tells of each title. */
@@ -68,43 +61,45 @@ export function addWhatTells(feature: string, scores: Float64Array): void {
 }
 
 /** How much the traits at some places tell that a remark begins at a gap. */
-export const gapScore = (places: readonly number[]): number => sumOf(places, ofGaps());
+export const gapScore = scorer(learned.gaps);
 
 /** How much they tell that it goes on about the section of the last one. */
-export const holdScore = (places: readonly number[]): number => sumOf(places, ofHolds());
+export const holdScore = scorer(learned.holds);
 
 /** How much they tell that words are a whole remark. */
-export const shapeScore = (places: readonly number[]): number => sumOf(places, ofShapes());
+export const shapeScore = scorer(learned.shapes);
 
 /** How much they tell that a comma stands at a gap. */
-export const commaScore = (places: readonly number[]): number => sumOf(places, ofCommas());
+export const commaScore = scorer(learned.commas);
 
 /** How much they tell that words are a whole clause. */
-export const clauseShapeScore = (places: readonly number[]): number => sumOf(places, ofClauseShapes());
+export const clauseShapeScore = scorer(learned.clauseShapes);
 
 /** Above 0 where a statement is a clause of the sentence before it. */
-export const clauseScore = (places: readonly number[]): number => sumOf(places, ofClauses());
+export const clauseScore = scorer(learned.clauses);
 
+const relianceScore = scorer(learned.reliance);
 /** Above 0 for what makes sense only right behind the remark before it. */
-export const reliance = (features: readonly string[]): number => sumOf(features.map(placeOf), ofReliance());
+export const reliance = (features: readonly string[]): number => relianceScore(features.map(placeOf));
 
+const normalScore = scorer(learned.normal);
 /** Above 0 for what is normal. */
-export const normality = (features: readonly string[]): number => sumOf(features.map(placeOf), ofNormal());
+export const normality = (features: readonly string[]): number => normalScore(features.map(placeOf));
 
-const wordSet = (words: string) => lazily(() => new Set(words.split(' ')));
-const nouns = wordSet(learned.nouns);
-const findings = wordSet(learned.findings);
-const structures = wordSet(learned.structures);
-const absent = wordSet(learned.absent);
+function isAmong(words: string) {
+  const known = lazily(() => new Set(words.split(' ')));
+  return (word: string): boolean => known().has(word);
+}
 
 /** «Киста» and «печень», of which remarks speak, but neither «почки» nor «мениска», which may belong to another noun. */
-export const isNoun = (word: string): boolean => nouns().has(word);
+export const isNoun = isAmong(learned.nouns);
 
 /** «Нет выпота» denies; «нет аденомиоз» and «нет латерального мениска» take something back. */
-export const isSaidAbsent = (word: string): boolean => absent().has(word);
-
-/** «Печень», «почки»: something is said of it. */
-export const isStructure = (word: string): boolean => structures().has(word) && !isFinding(word);
+export const isSaidAbsent = isAmong(learned.absent);
 
 /** «Киста» says something by itself, «печень» doesn't. */
-export const isFinding = (word: string): boolean => findings().has(word);
+export const isFinding = isAmong(learned.findings);
+
+const isKnownStructure = isAmong(learned.structures);
+/** «Печень», «почки»: something is said of it. */
+export const isStructure = (word: string): boolean => isKnownStructure(word) && !isFinding(word);
