@@ -22,7 +22,7 @@ const TURN = new RegExp(
 const DOUBTFUL = /^[\s.,]*(?:нет|то есть)[\s,.]*$/i;
 
 type Cut = (text: string) => string[];
-const clausesOf: Cut = (text) => text.split(/[.;!?,\n](?!\d|[мс]м)/).filter((clause) => clause.trim());
+const clausesOf: Cut = (text) => text.split(/[.;!?](?=\s|$)|,(?!\d)|\n(?!\d|[мс]м)/).filter((clause) => clause.trim());
 
 /** So many characters before a correction may be meant by it, and so many after it may belong to it. */
 const [LOOKS_BACK, GOES_ON] = [400, 200];
@@ -44,7 +44,7 @@ type Change = Pick<Word, 'start' | 'end' | 'text'>;
 function sideChanged(remark: readonly Word[], { text }: Word, head: string): Change[] {
   const [side, ...next] = remark.slice(remark.findLastIndex(({ kind }) => kind === 'side'));
   const noun = next.find((word) => !isDescribing(word));
-  if (!side || !noun || !/^с(?:права|лева)$/.test(text)) return [];
+  if (!side || !noun || !/^с(?:права|лева)$/.test(text) || text.includes(side.text.slice(0, 3))) return [];
   return [{ start: side.start, end: noun.end, text: `${head.slice(next[0]!.start, noun.end)} ${text}` }];
 }
 
@@ -54,7 +54,9 @@ function placeAnew(remark: readonly Word[], after: readonly Word[], isDoubtful: 
   const link = [first, again].find((word) => word?.kind === 'link');
   const place = remark.slice(remark.findLastIndex(({ text }) => text === link?.text));
   const [start, ...named] = place;
-  if (!link || start?.text !== link.text || !named.length) return [];
+  // «Узел в верхней доле у корня, ой, в нижней» goes no further.
+  const goesOn = after.filter((word) => word.remark === link?.remark).length > place.length + 1;
+  if (!link || start?.text !== link.text || !named.length || !goesOn) return [];
   if (named.some(({ kind, text }) => /link|finding|size/.test(kind) || isPredicate(text))) return [];
   if (isDoubtful && !named.some(({ kind, text }) => kind === 'other' && after.some((word) => word.text === text)))
     return [];
@@ -106,7 +108,7 @@ function namedIn(words: readonly Word[], named: readonly Word[]): readonly Word[
 
 /** «Не разрыв, растяжение» without the first two words */
 const withoutDenied = (words: readonly Word[]): readonly Word[] =>
-  words[0]?.isDenied && words[1]?.kind === 'finding' ? words.slice(1) : words;
+  words[0]?.isDenied && words[0].kind === 'finding' && words[1]?.kind === 'finding' ? words.slice(1) : words;
 
 /** The doctor may have broken off at a preposition: «мениск без, ой, диск без патологии». */
 function joined(text: string, rest: string): string {
@@ -121,13 +123,15 @@ function corrected(head: string, { 0: turn, groups }: RegExpExecArray, tail: str
   const after = withoutDenied(wordsOf(tail.slice(0, GOES_ON), 0, remarksOf));
   if (!before.length || !after.length) return undefined;
   const { score, pairs } = repairOf(before, after);
-  const isDoubtful = DOUBTFUL.test(turn);
-  if (pairs.length && score <= ALIKE && isDoubtful) return undefined;
+  if (pairs.length && score <= ALIKE && DOUBTFUL.test(turn)) return undefined;
   const remark = lastRemark(before);
+  const anew = pairs.length ? [] : placeAnew(remark, after, DOUBTFUL.test(turn));
   const changes = pairs.length
     ? changesOf(pairs, before, after, tail)
-    : [placeAnew(remark, after, isDoubtful), sideChanged(remark, after[0]!, head)].find(({ length }) => length);
-  if (!changes?.length) return undefined;
+    : anew.length
+      ? anew
+      : sideChanged(remark, after[0]!, head);
+  if (!changes.length) return undefined;
   const [start, end] = [changes[0]!.start, changes.at(-1)!.end];
   const text = changes.reduceRight((now, one) => now.slice(0, one.start) + one.text + now.slice(one.end), head);
   return {

@@ -33,7 +33,7 @@ export const resemblesFinding = (text: string): boolean => scoreOf(text) < SUREL
 const PERHAPS = -1;
 
 /** Not in «протрузии L4-L5, L5-S1 не выявлены» */
-const CLAUSE_END = /,(?!\d| ?(?:th|[clst])\d)/i;
+const CLAUSE_END = /,(?!\d| ?(?:th|[clst])\d)|;| но /i;
 
 const DENIES = /^(?:не|отсутств[а-я]+)$/;
 /** «Киста» and «кисты» */
@@ -43,7 +43,7 @@ const tellsFinding = (word: string): boolean =>
 /** «Цирроз без асцита» is one, whatever isn't there, and so is «справа мелкие эрозии слева чисто». */
 function namesFinding(sentence: string): boolean {
   const words = wordsOf(sentence);
-  const named = words.find((word) => !isAdjective(word)) ?? '';
+  const named = words.find((word) => !isAdjective(word) && !/^с(?:права|лева)$/.test(word)) ?? '';
   // «Тендинопатия, разрыва нет» denies the tear, «кисты нет» the cyst.
   const isDenied = words.some((word) => DENIES.test(word) || (word === 'нет' && !isFinding(named)));
   return tellsFinding(named) && !isDenied;

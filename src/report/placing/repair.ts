@@ -11,7 +11,8 @@ import { isAdjective, isOblique, isPreposition, isSideOfPair } from './wordForms
 const NUMBER = `(?:\\d+(?:[.,]\\d+)?|${NUMBER_WORDS}${WORD_END})`;
 const VERTEBRA = `(?:th|[clst]|${VERTEBRA_LETTER})\\s*${NUMBER}`;
 const LEVEL = `${VERTEBRA}(?:\\s*[-–—]?\\s*${VERTEBRA}|[-–—]\\d\\d?)?`;
-const UNIT = '[%°]|(?:[мс]м[²³]?|мл|hu|(?:милли|санти|градус|процент)[а-яё]*)(?![а-яё])';
+const UNIT =
+  '[%°]|(?:[мс]м[²³]?|мл|hu|(?:милли|санти)метр[а-яё]*|миллилитр[а-яё]*|градус[а-яё]*|процент[а-яё]*)(?![а-яё])';
 const SIZE = `${NUMBER}(?:\\s*(?:на|[xх×*])?\\s*${NUMBER})*`;
 /** «Две кисты» are no size. */
 const COUNTS = new RegExp(`^ (?!${UNIT})[а-яё]{3,}(?:[аыи]|ов|ей)${WORD_END}`, 'i');
@@ -132,8 +133,10 @@ export function repairOf(before: readonly Word[], after: readonly Word[]): Repai
     }
     const { score, pairs } = here[0]!;
     const isOfLast = pairs.at(-1)?.was.remark === last.remark;
-    const sure = isOfLast ? score : score - COSTS.earlier;
-    if (sure > best.score) best = { score: sure, pairs };
+    const isNamed = pairs.some((pair) => isSame(pair) && pair.was.kind === 'other');
+    const sure = isOfLast ? score : isNamed ? score - COSTS.earlier : 0;
+    const isTold = sure > (was === last ? 0 : ALIKE);
+    if (pairs[0]?.was === was && isTold && sure > best.score) best = { score: sure, pairs };
     behind = here;
   }
   return best;
