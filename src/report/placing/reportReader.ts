@@ -7,6 +7,7 @@ import { withCommas } from './commas.ts';
 import { gapFeatures, isLevel, placeOf, relianceFeatures, type Token, tokensOf } from './features.ts';
 import { clauseScore, isFinding, isSaidAbsent, isStructure, reliance } from './learned.ts';
 import { saysNormal } from './normal.ts';
+import type { Part } from './parts.ts';
 import { type Before, pathReader, type SaidWord, sumOfLogs } from './path.ts';
 import {
   ALL,
@@ -21,7 +22,7 @@ import {
   WHOLE_STUDY,
 } from './reportSubjects.ts';
 import { pairsIn, plainWords, spineOf } from './spine.ts';
-import { isAdjective, isPredicate, isSideOfPair } from './wordForms.ts';
+import { isAdjective, isOblique, isPredicate, isSideOfPair } from './wordForms.ts';
 
 export interface PlacedRemark {
   text: string;
@@ -131,6 +132,21 @@ const isClause = (words: readonly HeardWord[], at: number): boolean =>
     ).map(placeOf),
   ) > (words[at]!.paused ? SURELY : 0);
 
+/** «Печень, жёлчный пузырь» by itself says nothing of them, but «контуры ровные» does. */
+const onlyNames = (words: readonly HeardWord[]): boolean =>
+  isStructure(words.at(-1)!.word) && words.every(({ word }) => isStructure(word) || isAdjective(word));
+
+/** Names that were said in one breath with the next remark begin that. */
+function withListsWhole(parts: readonly Part[], words: readonly HeardWord[]): Part[] {
+  const whole: Part[] = [];
+  for (const { from, to } of parts) {
+    const last = whole.at(-1);
+    if (last && !words[from]!.paused && onlyNames(words.slice(last.from, last.to))) last.to = to;
+    else whole.push({ from, to });
+  }
+  return whole;
+}
+
 /** So many words a title has at most. */
 const LONGEST_TITLE = 8;
 
@@ -150,6 +166,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
   /** «Контуры ровные», but neither «слегка увеличена» nor «верхушки истончён», which goes on with «миокард». */
   const isAspect = (word: string, next = ''): boolean =>
     isStructure(word) &&
+    !isOblique(word) &&
     !/(?:о|ью)$|^с(?:легка|права|лева)$/.test(word) &&
     !(/[ыи]$/.test(word) && !/^не$|..[ыие]$/.test(next)) &&
     !isPartOfName(sections, word);
@@ -228,7 +245,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     let last = beforeIn(before);
     let spokenOf = last;
     let segment = before?.segment || segments[before?.to ?? -1] || '';
-    for (const { from, to: end } of yield* path.cut(words)) {
+    for (const { from, to: end } of withListsWhole(yield* path.cut(words), words)) {
       yield;
       const own = words.slice(from, end);
       const plain = own.map(({ word }) => word);
