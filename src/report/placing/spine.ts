@@ -27,11 +27,12 @@ export function spineOf(sections: readonly SectionHeading[]) {
   const speaksOfLevels = (words: readonly string[]): boolean =>
     discs >= 0 && words.some((word) => /^(?:диски|дисков|сегмент(?:ы|ов|ах)|уровн(?:и|ей|ях))$/.test(word));
 
-  /** What several levels have in common is told of the discs, but «отверстия L4-L5 и L5-S1» are none. */
-  const isOfDiscs = (named: readonly string[], text: string): boolean =>
-    named.length
-      ? discs >= 0 && named.length > 1 && (saysNormal(text) || !/отверсти/i.test(text))
-      : speaksOfLevels(plainWords(text));
+  /** «На уровнях L3-L4 и L4-L5 протрузии» is told of the discs, but «отверстия L4-L5 и L5-S1» are none. */
+  function isOfDiscs(named: readonly string[], text: string): boolean {
+    if (named.length === 1 || discs < 0) return false;
+    const speaksOfSeveral = speaksOfLevels(plainWords(text));
+    return named.length ? saysNormal(text) || (speaksOfSeveral && !/отверсти/i.test(text)) : speaksOfSeveral;
+  }
 
   /** For a remark that suits the section `to` best, or `OF_LEVEL`. `segment` was spoken of last. */
   function sectionOf(to: number, text: string, segment = ''): number {
@@ -44,7 +45,7 @@ export function spineOf(sections: readonly SectionHeading[]) {
 
   /** What was found at a level is mostly followed by more of that level, and by what is normal of the same vertebra. */
   const mayGoOn = (words: readonly string[], text: string): boolean =>
-    !words.some(isLevel) && !speaksOfLevels(words) && (!saysNormal(text) || isOfVertebra(words));
+    discs >= 0 && !words.some(isLevel) && !speaksOfLevels(words) && (!saysNormal(text) || isOfVertebra(words));
 
   return { segments, speaksOfLevels, sectionOf, mayGoOn };
 }

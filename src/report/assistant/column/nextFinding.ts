@@ -3,6 +3,7 @@
 import type { LiveDraft, Said } from '../../../base/records/assistant.ts';
 import type { KbPathology } from '../../../base/records/knowledgeBase.ts';
 import { sectionOf } from '../../editor/dictatedSections.ts';
+import { PREAMBLE } from '../../editor/openReport.ts';
 import { sectionFor } from '../../editor/sections.ts';
 import { panel, shownReport } from '../../editor/state.ts';
 import { correctedWords } from '../../language/corrections.ts';
@@ -57,10 +58,11 @@ function isNextOfKind({ region, pathology, choices }: Finding, phrase: string): 
 /** «Там узлы» tells more of the open finding. */
 const POINTS_BACK = /^(?:там|тут|здесь|внутри|рядом|в н[её]м|в ней|в них)(?![а-яё])/i;
 
-/** The phrase speaks of another section than the finding's. */
+/** The phrase speaks of another section than the finding's. Who the patient is and why he came tell of no organ. */
 export function liesElsewhere(finding: Finding, phrase: string): boolean {
   const at = sectionFor(namesOf(finding));
-  return sectionOf(phrase, at) !== at;
+  const to = sectionOf(phrase, at);
+  return to !== at && !PREAMBLE.includes(shownReport()!.sections[to]?.t ?? '');
 }
 
 /** «Корешки не сдавлены» is about the protrusion whose card asks for that. */
