@@ -7,12 +7,13 @@ import { VERTEBRA_LETTER } from './levels.ts';
 import { type SaidNumber, withSomeDigits } from './numberWords.ts';
 import { UNIT, withUnitsWritten } from './units.ts';
 
-const MORE = '(?:\\s+(?:\\d+|на|и|до|с\\s+половиной|[хx×]))*';
-const NOT_COUNTED = '(?!\\s+(?:уров|сторон))';
+const MORE =
+  '(?:\\s+(?:\\d+(?:[.,]\\d+)?|на|и|до|с\\s+половиной|цел[а-яё]+|десят[а-яё]+|сот[а-яё]+|[хx×])(?![а-яё\\d]))*';
+const NOT_COUNTED = '(?!\\s+(?:час|уров|сторон|трет|четверт))';
 /** «Очагов», «округлых» */
 const COUNTABLE = '[а-яё]+(?:[ое]в|ей|[ыи]х)(?![а-яё])';
 /** Nothing follows that could be counted. */
-const ENDS = `(?: *\\n(?!${COUNTABLE})|\\s*(?:[.,;]|$|(?:ранее|прежде|был[аои]?|стал[аои]?|сейчас|теперь|справа|слева|нет|ой|простите|[а-яё]{3,}(?:[ая]я|ый|ое|[джх]ний))(?![а-яё])))`;
+const ENDS = `(?: *\\n(?!${COUNTABLE})|\\s*(?:[.,;]|$|[a-z]|(?:ранее|прежде|был[аои]?|стал[аои]?|сейчас|теперь|справа|слева|нет|ой|простите|[а-яё]{3,}(?:[ая]я|ый|ое|[джх]ний))(?![а-яё])))`;
 /** «Сегмент м один», «окклюзия м два» */
 export const VESSEL = '(?:сегмент[а-яё]*\\sв|(?:сегмент[а-яё]*|стеноз|сужение|окклюзия|тромбоз|аневризма)\\s[амп])';
 
@@ -61,8 +62,9 @@ function isWritten({ said, value, before, after }: SaidNumber): boolean {
   if (/^(?:одн(?:[ао]|ой)|две)$/i.test(said)) return /^\s+(?:цел|десят|сот)/i.test(after);
   const isCounted = COUNTED.test(before);
   // «Двадцать пятый»
-  if (value % 10 === 0 && /^\s+(?:перв|втор|трет|четв|пят|шест|седьм|восьм|девят)/i.test(after)) return false;
-  if (isCounted && /^[\s,]+\d/.test(after)) return false;
+  if (value > 10 && value % 10 === 0 && /^\s+(?:перв|втор|трет|четв|пят|шест|седьм|восьм|девят)/i.test(after))
+    return false;
+  if (isCounted && value < 5 && /^[\s,]+\d/.test(after)) return false;
   if (value > 10 && !isCounted) return true;
   return (value > 1 && !isCounted ? BELONGS_WITHOUT_UNIT : BELONGS).test(`${before}#${after}`);
 }

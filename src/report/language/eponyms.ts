@@ -1,7 +1,6 @@
 // no-i18n-file: names in Russian reports
 /** The names in medical terms, which a recogniser gives in small letters. */
 import { WORD_START, wholeWord } from '../../base/wordEdges.ts';
-import { capitalised } from './finishSentence.ts';
 import known from './names.json';
 
 /** «Хилл-Сакса», «по Келлгрену-Лоуренсу», and one letter where the name has two. */
@@ -44,8 +43,10 @@ const LATIN = Object.entries({ ...known.scales, ...known.sequences }).map(
 /** The written name of a scale, which a grade follows, as source for a pattern that ignores case. */
 export const SCALE = `${WORD_START}(?:${known.classifications.map(heard).join('|').replaceAll('(', '(?:')}|ВОЗ|[a-z][a-z/-]+(?<!${Object.values(known.sequences).join('|')}))`;
 
+const capital = (word: string): string => word[0]!.toUpperCase() + word.slice(1).toLowerCase();
+
 export const withNamesWritten = (text: string): string =>
   LATIN.reduce(
     (written, [said, name]) => written.replace(said, name),
-    text.replace(NAMED, writtenName).replace(OF_ILLNESS, capitalised),
+    text.replace(NAMED, writtenName).replace(OF_ILLNESS, capital),
   );

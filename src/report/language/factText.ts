@@ -15,7 +15,7 @@ export const factText = (text: string): string =>
   low(withShortUnits(withFractions(withLevelsWritten(inDigits(withDecimalPoints(text).replace(/\r?\n/g, '; '))), '.')))
     .replace(/\s+/g, ' ')
     .replace(/\b[mc]m\b/g, (unit) => (unit === 'mm' ? 'мм' : 'см'))
-    .replace(/\bth(?=\d)/g, 't')
+    .replace(/\bth(?=\d)|(?<=\d-)th(?=\d)/g, 't')
     .replace(/\b([clst]\d\d?)\s*[–—/-]?\s*([clst]\d\d?)\b/g, '$1-$2')
     .replace(DENSE_PAIR, (whole, ...[l, n, k, letter = l, upper = n, lower = k]) =>
       areNeighbours(upper, lower) ? `${letter}${upper}-${letter}${lower}` : whole,

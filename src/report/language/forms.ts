@@ -54,7 +54,10 @@ export const sentencesOf = (text: string): string[] => trimmedPieces(text, /\n+|
 export const dSents = (text: string): string[] => sentencesOf(text).map(dPlain).filter(Boolean);
 
 /** To tell whether two sentences say the same word for word: without the capital and the closing mark. */
-export const asPhrase = (sentence: string): string => low(sentence.trim()).replace(/[.!?…;\s]+$/, '');
+export const asPhrase = (sentence: string): string =>
+  low(sentence)
+    .replace(/[.!?…;\s]+$/, '')
+    .trim();
 
 /** With a capital first letter, and a full stop unless it ends with one of `closingMarks`. */
 export const asSentence = (text: string, closingMarks = '.!?…'): string =>

@@ -1,6 +1,5 @@
 // no-i18n-file: words of Russian reports
 /** Words that never stand for each other, however alike they sound: one list for every check of a changed text. */
-import { memoizeByText } from '../../base/memoizeByText.ts';
 import { editDistance } from './editDistance.ts';
 import { factText } from './factText.ts';
 import { distinct, dWords } from './forms.ts';
@@ -18,10 +17,18 @@ const QUESTIONS = opposites.map((question) => ({
     .map((answer) => new RegExp(`^(?:${answer.replaceAll('#', '$')})`)),
 }));
 
+const answers = new Map<string, number[]>();
+
 /** For each question the answer that a word gives; −1 for none. */
-const answersOf = memoizeByText((word): number[] =>
-  QUESTIONS.map(({ answers }) => answers.findIndex((answer) => answer.test(word))),
-);
+function answersOf(word: string): number[] {
+  let known = answers.get(word);
+  if (!known) {
+    if (answers.size > 20_000) answers.clear();
+    known = QUESTIONS.map((question) => question.answers.findIndex((answer) => answer.test(word)));
+    answers.set(word, known);
+  }
+  return known;
+}
 
 /** «размером» and «седьмому» only end like a tumour. */
 const DISEASE = /(?:оз|ит)(?=(?:а|ы|е|у|ой|ом|ов|ами|ах)?$)|ом(?=(?:а|ы|е|ой|ами|ах)$)/;
@@ -65,7 +72,12 @@ const isMended = (word: string, garbled: string[], question: number): boolean =>
  * place. `names` and `around` hold what the doctor need not repeat: the section's title, and the sentence before.
  */
 export function changedSense(heardText: string, writtenText: string, names = '', around = ''): string[] {
-  const [heard = [], written = [], named = [], near = []] = [heardText, writtenText, names, around].map(dWords);
+  const [heard, written, named, near] = [heardText, writtenText, names, around].map(dWords) as [
+    string[],
+    string[],
+    string[],
+    string[],
+  ];
   const garbled = heard.filter((word) => word.length > 3 && !written.includes(word));
   const changed = QUESTIONS.flatMap(({ mayBeImplied }, question) => {
     const after = answersIn(written, question);

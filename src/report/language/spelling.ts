@@ -12,7 +12,7 @@ const upper = (word: string): string => word.toUpperCase();
 const ABBREVIATIONS = wholeWord(spelling.abbreviations.join('|'), 'gi');
 /** A recogniser leaves a blank inside «таранно-малоберцовая». None of these is ever an adverb. */
 const HYPHENATED = new RegExp(
-  `(?<=(?<![а-яё-])(?:${spelling.hyphenated.join('|')})) (?=[а-яё]{4,}(?:[ыиое][йем]|[ыи]х|[ыи]ми|[ое]го|[ое]му|ая|[ую]ю)(?![а-яё]))`,
+  `(?<=(?<![а-яё-])(?:${spelling.hyphenated.join('|')})) (?=[а-яё]{4,}(?:[ыи]й|ая|[ое]е|ые|ие|ого|его|[ыи]м|ому|ему|[ое]м|[ое]й|ую|юю|ых|их|[ыи]ми)(?![а-яё]))`,
   'gi',
 );
 const ONE_WORD = new RegExp(

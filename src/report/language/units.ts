@@ -13,15 +13,20 @@ const NAMED = `(${Object.keys(SHORT).join('|')})[а-яё]*`;
 const SAID = [CUBIC, SQUARE, HOUNSFIELD, NAMED];
 export const UNIT = `(?:${SAID.join('|').replace(/\((?!\?)/g, '(?:')}|(?:[мс]м|мл|мс|hu|тл)${WORD_END}|[%°])`;
 
-const afterNumber = (unit: string): RegExp => new RegExp(`(?<=\\d\\s*)${unit}`, 'gi');
+const [AS_CUBIC, AS_SQUARE, AS_HOUNSFIELD, AS_NAMED] = SAID.map((unit) => new RegExp(`(?<=\\d\\s*)${unit}`, 'gi')) as [
+  RegExp,
+  RegExp,
+  RegExp,
+  RegExp,
+];
 
 /** Behind numbers only: «мельче сантиметра» stays. */
 export const withUnitsWritten = (text: string): string =>
   text
-    .replace(afterNumber(CUBIC), 'см³')
-    .replace(afterNumber(SQUARE), (_, unit) => `${low(unit)}м²`)
-    .replace(afterNumber(HOUNSFIELD), 'HU')
-    .replace(afterNumber(NAMED), (_, unit) => SHORT[low(unit)]!)
+    .replace(AS_CUBIC, 'см³')
+    .replace(AS_SQUARE, (_, unit) => `${low(unit)}м²`)
+    .replace(AS_HOUNSFIELD, 'HU')
+    .replace(AS_NAMED, (_, unit) => SHORT[low(unit)]!)
     .replace(/(?<=\d)\s+°/g, '°');
 
 export const withShortUnits = (text: string): string =>
