@@ -30,11 +30,15 @@ const [LOOKS_BACK, GOES_ON] = [400, 200];
 const lastRemark = (words: readonly Word[]): Word[] => words.filter(({ remark }) => remark === words.at(-1)!.remark);
 const denies = (words: readonly Word[]): boolean => words.some(({ isDenied }) => isDenied);
 
-/** «Жидкости слева» and «камней в нём» lack a «нет». */
+/** «Жидкости слева», «камней в нём» and «данных за острую пневмонию» lack a «нет». */
 function lacksDenial(words: readonly Word[]): boolean {
   const remark = lastRemark(words);
-  const told = remark.findLastIndex(({ kind, text }) => /size|level|finding/.test(kind) || isPredicate(text));
-  return remark.slice(told + 1).some(({ text }) => isSaidAbsent(text));
+  const isBehindLink = (at: number) => remark.slice(0, at).findLast((word) => !isDescribing(word))?.kind === 'link';
+  const told = remark.findLastIndex(
+    ({ kind, text }, at) => /size|level/.test(kind) || isPredicate(text) || (kind === 'finding' && !isBehindLink(at)),
+  );
+  // «МР-данных»
+  return remark.slice(told + 1).some(({ text }) => isSaidAbsent(text.replace(/^.*-/, '')));
 }
 
 /** Another text takes the place of that from `start` to `end`. */

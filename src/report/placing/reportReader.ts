@@ -239,6 +239,20 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     );
   }
 
+  /** «Жёлтые связки утолщены» tells of the level, «в их полости жидкость» of what was told there. */
+  function homeBeside(last: Last, own: readonly string[], text: string): Pick<Last, 'to' | 'subject'> {
+    const isOfLevel = last.level !== undefined && (own.includes('уровне') || !speaksOfLast(text));
+    return isOfLevel ? { to: last.level!, subject: subjectOf({ to: last.level! }) } : last;
+  }
+
+  /** At which level something was found. A section that was named keeps what is said there. */
+  function levelOf(own: readonly string[], text: string, beside?: Last): Pick<Last, 'isAtLevel' | 'level'> {
+    if (saysNormal(text) || !(own.some(isLevel) || beside?.isAtLevel)) return {};
+    const [pair, ...others] = pairsIn(text);
+    const at = pair ? segments.indexOf(others.length ? '-' : pair) : (beside?.level ?? -1);
+    return { isAtLevel: true, ...(at >= 0 && !beside?.isName && { level: at }) };
+  }
+
   function* reading(said: string, before?: Context): Steps<PlacedRemark[]> {
     const words = wordsSaid(said);
     const remarks: PlacedRemark[] = [];
@@ -268,16 +282,10 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       const isHeld = last && (named || isHeldBy(last, text));
       const isAhead = alone.to >= 0 && alone.to < (spokenOf?.to ?? -1) && !remarks.some(({ to }) => to === alone.to);
       const beside = isHeld ? last : spokenOf && isBeside(spokenOf, plain, text, isAhead) ? spokenOf : undefined;
-      // «Жёлтые связки утолщены» tells of the level, «в их полости жидкость» of what was told there.
-      const isOfLevel = beside?.level !== undefined && (plain.includes('уровне') || !speaksOfLast(text));
-      const { subject, to } = isOfLevel
-        ? { subject: subjectOf({ to: beside.level! }), to: beside.level! }
-        : (beside ?? alone);
+      const { subject, to } = beside ? homeBeside(beside, plain, text) : alone;
       const levels = pairsIn(text);
       const isOfSame = subject === last?.subject;
-      const isAtLevel = !saysNormal(text) && (plain.some(isLevel) || beside?.isAtLevel);
-      const level = levels.length ? segments.indexOf(levels.length > 1 ? '-' : levels[0]!) : (beside?.level ?? -1);
-      last = { to, words: plain, subject, isAtLevel, ...(isAtLevel && level >= 0 && { level }) };
+      last = { to, words: plain, subject, ...levelOf(plain, text, beside) };
       // «На этом уровне» speaks of the last finding, not of all other levels, which are normal.
       if ((levels.length < 2 && !speaksOfLevels(plain)) || !saysNormal(text)) {
         segment = levels.at(-1) || segments[to] || segment;
