@@ -1,6 +1,7 @@
 import { KINDS, reportCode } from './code.mjs';
 import { learnCuts } from './cuts.mjs';
 import { learnAnswer } from './logistic.mjs';
+import { COMMA, learnMarks, NONE, STOP } from './marks.mjs';
 import {
   CONCLUSION,
   gapFeatures,
@@ -16,8 +17,9 @@ import {
   templates,
   tokensOf,
 } from './material.mjs';
+import { rowsProgram } from './network.mjs';
 import { findingsAmong, nounsOf, rolesIn } from './nouns.mjs';
-import { packed } from './packed.mjs';
+import { packed, packedFinely } from './packed.mjs';
 import { hashOf } from './random.mjs';
 import { learnSections } from './sections.mjs';
 
@@ -90,6 +92,36 @@ function said({ template, remarks, isReport }) {
     half: hashOf(words.join(' ')) % 2,
   };
 }
+
+/** Of the gaps in short dictations, one in so many counts as one without a comma: most of them are. */
+const SOME = 6;
+
+/**
+ * The words of some remarks, and which marks may stand before each. Only reports have commas: in short dictations there may be one
+ * between any two words, and before what is told of the same section. «И» in the same breath goes on.
+ */
+function marked(remarks, isReport) {
+  const perhaps = isReport ? 0 : COMMA;
+  const marks = [];
+  const words = remarks.flatMap(({ titles, breaths, afterBreath }, n) => {
+    const isSame = remarks[n - 1]?.titles.some((title) => titles.includes(title));
+    return clausesIn(breaths.join(' ')).map(({ word, isClause }, i) => {
+      if (i) marks.push(isClause ? COMMA : marks.length % SOME ? NONE | perhaps : NONE);
+      else marks.push(!afterBreath && word === 'и' ? NONE : STOP | (isSame ? perhaps : 0));
+      return word;
+    });
+  });
+  return { words, marks };
+}
+
+/** A conclusion is read by itself. */
+const markedIn = ({ remarks, isReport }) =>
+  [false, true].map((isConclusion) =>
+    marked(
+      remarks.filter(({ titles }) => titles.includes(CONCLUSION) === isConclusion),
+      isReport,
+    ),
+  );
 
 /** Whether a remark says only that things are normal. */
 const quality = ({ text, isNormal }) => ({
@@ -192,15 +224,19 @@ function remarksOf({ remarks }) {
 
 /** All that is learned from, as each part needs it. */
 function materialOf(examples, dictations) {
-  const remarks = dictations.flatMap(remarksOf);
+  const all = () => [...examples, ...dictations.flatMap(remarksOf)];
   const singles = examples.map(({ title, text }) => ({ words: wordsOf(text), titles: [title] }));
   return {
     examples,
     dictations,
     // Not all parts need them, and they take much room.
     itemsSaid: () => [...dictations, ...inTurn(examples)].map(said).filter(({ words }) => words.length),
-    all: [...examples, ...remarks],
-    judged: [...examples, ...remarks].filter(({ text, isNormal }) => isNormal !== undefined && saysSomething(text)),
+    get all() {
+      return all();
+    },
+    get judged() {
+      return all().filter(({ text, isNormal }) => isNormal !== undefined && saysSomething(text));
+    },
     sectionsFrom: (some) => learnSections([...singles, ...some.flatMap(({ parts }) => parts)], templates),
   };
 }
@@ -252,6 +288,7 @@ async function cutsFrom(material) {
 /** None needs another, so that each may have a thread of its own. */
 const PARTS = {
   cuts: cutsFrom,
+  marks: ({ examples, dictations }) => learnMarks([...dictations, ...inTurn(examples)].flatMap(markedIn)),
   sections: ({ itemsSaid, sectionsFrom }) => sectionsFrom(itemsSaid()),
   normal: ({ judged }) => learnAnswer(judged.map(quality)),
   reliance: ({ dictations }) => learnAnswer(dictations.flatMap(relying)),
@@ -274,10 +311,17 @@ export async function learned(learn) {
   async function learnOthers() {
     for (const name of ['normal', 'reliance', 'commas', 'clauses', 'rest']) learnt[name] = await learn(name);
   }
-  const [ofCuts, ofSections] = await Promise.all([learn('cuts'), learn('sections'), learnOthers()]);
+  const [ofCuts, ofSections, marks] = await Promise.all([
+    learn('cuts'),
+    learn('sections'),
+    learn('marks'),
+    learnOthers(),
+  ]);
   const { rest, commas, ...answers } = learnt;
   return {
     ...packed(ofSections, ofCuts, { ...answers, commas: commas.gaps, clauseShapes: commas.shapes }),
     ...rest,
+    rowsProgram: Buffer.from(await rowsProgram()).toString('base64'),
+    marks: packedFinely(marks),
   };
 }

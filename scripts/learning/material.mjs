@@ -7,6 +7,7 @@ const read = (path) => readFileSync(`${REPORT}${path}`, 'utf8');
 
 const { asWritten, sentencesOf, plainOfTemplate, titleKey, sizeIn, ...features } = await reportCode(READING);
 export const { gapFeatures, groupsOf, LONGEST, PLACES, pairOf, placeOf, qualityFeatures, shapeOf, tokensOf } = features;
+export const { NETWORK, rowsOf } = features;
 export const { isLevel, relianceFeatures, REPORTING_VERB } = features;
 export const { isAdjective, isOblique, isPredicate, isPreposition } = features;
 

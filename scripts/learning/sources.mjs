@@ -15,6 +15,7 @@ export async function sourcesDigest() {
   const hash = createHash('sha256');
   const files = [
     ...within(HERE, '.txt'),
+    ...within(HERE, '.wat'),
     ...within(`${HERE}reports/`, '.txt'),
     ...within(`${REPORT}placing/`, '-examples.json'),
   ];

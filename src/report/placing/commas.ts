@@ -1,6 +1,8 @@
 /** Where the commas of a remark belong. */
+import { inOneGo } from '../../base/yielding.ts';
 import { gapFeatures, placeOf, tokensOf } from './features.ts';
 import { clauseShapeScore, commaScore } from './learned.ts';
+import { gapsBetween } from './marks.ts';
 import { bestParts } from './parts.ts';
 import { LONGEST, shapeOf } from './shape.ts';
 import { shapedWord } from './wordKinds.ts';
@@ -24,6 +26,8 @@ function clausesFrom(words: readonly string[]): Float64Array[] {
 export function withCommas(text: string, surely = SURELY): string {
   if (/[,;:](?!\d|\s*$)/.test(text)) return text;
   const tokens = tokensOf(text);
+  const words = tokens.map(({ word }) => word);
+  const told = inOneGo(gapsBetween(words));
   const gaps = tokens.map(({ word, start }, i) => {
     if (!i) return { begins: 0, goesOn: 0 };
     const { word: last, end } = tokens[i - 1]!;
@@ -31,9 +35,9 @@ export function withCommas(text: string, surely = SURELY): string {
     const isNumber = /^\d/.test(word);
     // «Переломы 5 6 и 7 рёбер», but neither «52 × 40 мм» nor «миома · 4 см»
     if (isNumber && /^\d/.test(last)) return between.trim() ? NEVER : { begins: 0, goesOn: -Infinity };
-    return { begins: between.includes('\n') && !isNumber ? -AT_PAUSE : -surely, goesOn: 0 };
+    return { begins: told[i]!.mark - (between.includes('\n') && !isNumber ? AT_PAUSE : surely), goesOn: 0 };
   });
-  const { parts } = bestParts(clausesFrom(tokens.map(({ word }) => word)), gaps);
+  const { parts } = bestParts(clausesFrom(words), gaps);
   const starts = new Set(parts.map(({ from }) => from));
   return tokens
     .map(({ start }, i) => {

@@ -120,3 +120,16 @@ export function placeOf(feature: string): number {
   for (let i = 0; i < feature.length; i++) hash = Math.imul(hash ^ feature.charCodeAt(i), 0x01000193);
   return (hash ^ (hash >>> 15)) & (PLACES - 1);
 }
+
+/**
+ * Of the network that finds marks: how many rows of numbers the parts of words share, and how many numbers stand for a word, for what
+ * it has read so far, and for a gap.
+ */
+export const NETWORK = { rows: 2 ** 15, word: 48, read: 96, gap: 64 };
+
+/** The rows that stand for a word together: its own, and those of its beginning and its ending. */
+export function rowsOf(word: string): number[] {
+  const known = isNumber(word) ? '0' : word;
+  const parts = [known, `${known.slice(0, 4)}-`, `${known.slice(0, 6)}=`, `-${known.slice(-3)}`, `=${known.slice(-2)}`];
+  return parts.map((part) => placeOf(part) % NETWORK.rows);
+}

@@ -1,4 +1,5 @@
 /** What `npm run learn` has learned of dictations, as `learned.json` keeps it. */
+import { lazily } from '../../base/lazily.ts';
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import { placeOf } from './features.ts';
 import learned from './learned.json';
@@ -12,11 +13,6 @@ const ZERO = 'O'.charCodeAt(0);
 const { step } = learned;
 /** The largest that is normal, in millimetres. */
 export const sizes: Readonly<Record<string, number>> = learned.sizes;
-
-const lazily = <T>(make: () => T): (() => T) => {
-  let made: T | undefined;
-  return () => (made ??= make());
-};
 
 /**
  * Where what a part of a word tells begins in `learned.words`; 0 for nothing. Its lines are sorted, and only those that are

@@ -6,6 +6,7 @@ import { memoizeByText } from '../../base/memoizeByText.ts';
 import type { Steps } from '../../base/yielding.ts';
 import { gapFeatures, groupsOf, pairOf, placeOf } from './features.ts';
 import { AGAIN, addWhatTells, beginnings, gapScore, holdScore, shapeScore, unity } from './learned.ts';
+import { gapsBetween } from './marks.ts';
 import { bestParts, type Part } from './parts.ts';
 import { LONGEST, shapeOf } from './shape.ts';
 import { shapedWord } from './wordKinds.ts';
@@ -65,6 +66,9 @@ const PAUSES = { between: 0.75, within: 0.05 };
 /** A few pauses tell little of a habit: so much more has to tell of it, the fewer there are. */
 const FEW = 1.5;
 
+/** What the whole dictation tells of a gap counts so much beside the words around it. */
+const BY_ALL = 0.5;
+
 const traitsOf = (words: readonly string[]): string[] => [
   ...new Set(words.flatMap((word, i) => [...groupsOf(word), ...(i ? pairOf(words[i - 1]!, word) : [])])),
 ];
@@ -113,12 +117,14 @@ export function pathReader(subjects: readonly Subject[]) {
       const start = Math.max(0, from - AROUND);
       rows.push(rowOf([from - start, ...words.slice(start, from + LONGEST + AROUND)].join(' ')));
     }
+    const gaps = yield* gapsBetween(words);
     const toldIf = (between: number, within: number) =>
       said.map(({ word, paused, begins }, i) => {
         if (!i) return { begins: 0, goesOn: 0 };
         const goesOn = begins ? -Infinity : Math.log(paused ? within : 1 - within);
         // «Хиазма не смещена и цистерна свободна» is one sentence, whatever it speaks of.
-        return { begins: paused ? Math.log(between) : word === 'и' ? -Infinity : Math.log(1 - between), goesOn };
+        const heard = paused ? Math.log(between) : word === 'и' ? -Infinity : Math.log(1 - between);
+        return { begins: heard + BY_ALL * gaps[i]!.stop, goesOn };
       });
     const pauses = said.filter(({ paused }, i) => paused && i > 0).length;
     const often = (pauses + 1) / (said.length + 1);

@@ -61,8 +61,11 @@ const PROBABLE = 0.35;
 const speaksOfLast = (remark: string, isAtLevel = false, least = 0): boolean =>
   /^(?:он[аои]?|его|е[её]|их) /i.test(remark) || reliance(relianceFeatures(plainWords(remark), isAtLevel)) > least;
 
-/** «Связки тоже» lacks what is said of them. */
-export const refersBack = (remark: string): boolean => speaksOfLast(remark) || /\sтоже[.,]?$/i.test(remark);
+/** «Связки тоже» and «в перикарде тоже нет» lack what is said of them. */
+export const refersBack = (remark: string): boolean => speaksOfLast(remark) || /\sтоже(?: нет)?[.,]?$/i.test(remark);
+
+/** «Остальные диски не изменены» makes no sense before the one that is. */
+const OF_THE_REST = /^(?:(?:на|во?) )?(?:остальн|проч)[а-яё]+ /i;
 
 interface Last extends Before {
   to: number;
@@ -253,6 +256,12 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     return { isAtLevel: true, ...(at >= 0 && !beside?.isName && { level: at }) };
   }
 
+  /** Of the levels that were told of, the one that stands last in the report. */
+  function lastLevelOf(remarks: readonly PlacedRemark[]): Pick<Last, 'to' | 'subject'> | undefined {
+    const to = Math.max(...remarks.map((remark) => (segments[remark.to] ? remark.to : -1)));
+    return to >= 0 ? { to, subject: subjectOf({ to }) } : undefined;
+  }
+
   function* reading(said: string, before?: Context): Steps<PlacedRemark[]> {
     const words = wordsSaid(said);
     const remarks: PlacedRemark[] = [];
@@ -282,7 +291,8 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       const isHeld = last && (named || isHeldBy(last, text));
       const isAhead = alone.to >= 0 && alone.to < (spokenOf?.to ?? -1) && !remarks.some(({ to }) => to === alone.to);
       const beside = isHeld ? last : spokenOf && isBeside(spokenOf, plain, text, isAhead) ? spokenOf : undefined;
-      const { subject, to } = beside ? homeBeside(beside, plain, text) : alone;
+      const ofRest = isAhead && OF_THE_REST.test(text) ? lastLevelOf(remarks) : undefined;
+      const { subject, to } = ofRest ?? (beside ? homeBeside(beside, plain, text) : alone);
       const levels = pairsIn(text);
       const isOfSame = subject === last?.subject;
       last = { to, words: plain, subject, ...levelOf(plain, text, beside) };
