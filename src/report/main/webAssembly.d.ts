@@ -5,7 +5,7 @@ declare namespace WebAssembly {
     readonly buffer: SharedArrayBuffer;
   }
   class Module {
-    constructor(program: Uint8Array);
+    constructor(program: Int8Array);
   }
   class Instance {
     constructor(module: Module, imports: Record<string, Record<string, Memory>>);

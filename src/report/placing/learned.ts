@@ -32,14 +32,17 @@ const startOf = memoizeByText((feature): number => {
   return 0;
 });
 
+/** The bytes that a text in base 64 holds. */
+export function bytesIn(text: string): Int8Array<ArrayBuffer> {
+  const letters = atob(text);
+  const bytes = new Int8Array(letters.length);
+  for (let i = 0; i < bytes.length; i++) bytes[i] = letters.charCodeAt(i);
+  return bytes;
+}
+
 /** Adds up what the traits at some places tell: there is a byte for each place. */
 function scorer(bytes: string) {
-  const weights = lazily(() => {
-    const letters = atob(bytes);
-    const values = new Int8Array(letters.length);
-    for (let i = 0; i < values.length; i++) values[i] = letters.charCodeAt(i);
-    return values;
-  });
+  const weights = lazily(() => bytesIn(bytes));
   return (places: readonly number[]): number => {
     const known = weights();
     let sum = 0;

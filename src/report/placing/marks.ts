@@ -7,6 +7,7 @@ import { memoizeByText } from '../../base/memoizeByText.ts';
 import type { Steps } from '../../base/yielding.ts';
 import { NETWORK, rowsOf } from './features.ts';
 import learned from './learned.json';
+import { bytesIn } from './learned.ts';
 
 type Name = keyof typeof learned.marks;
 
@@ -14,20 +15,13 @@ interface Program {
   addRows(sum: number, row: number, by: number, rows: number, width: number): void;
 }
 
-const bytesOf = (text: string): Uint8Array => {
-  const letters = atob(text);
-  const bytes = new Uint8Array(letters.length);
-  for (let i = 0; i < bytes.length; i++) bytes[i] = letters.charCodeAt(i);
-  return bytes;
-};
-
 /** In its memory lie the row that it makes, the numbers for it, and the matrices. */
 const [SUM, BY, FIRST] = [0, 512, 1024];
 const prepared = lazily(() => {
   const matrices = Object.entries(learned.marks).map(([name, { step, bytes }]) => ({
     name,
     step,
-    values: new Int8Array(bytesOf(bytes).buffer),
+    values: bytesIn(bytes),
   }));
   const count = matrices.reduce((sum, { values }) => sum + values.length, FIRST);
   const pages = Math.ceil((4 * count) / 65536);
@@ -39,7 +33,7 @@ const prepared = lazily(() => {
     places.set(name, at);
     for (const value of values) numbers[at++] = value * step;
   }
-  const program = new WebAssembly.Module(bytesOf(learned.rowsProgram));
+  const program = new WebAssembly.Module(bytesIn(learned.rowsProgram));
   const { exports } = new WebAssembly.Instance(program, { shared: { memory } });
   return { numbers, places, program: exports as unknown as Program };
 });

@@ -49,11 +49,17 @@ function namesFinding(sentence: string): boolean {
   return tellsFinding(named) && !isDenied;
 }
 
-const isNormal = (sentence: string): boolean =>
-  hasNormalSize(sentence) ??
-  (!namesFinding(sentence) &&
-    scoreOf(sentence) > CERTAIN &&
-    !trimmedPieces(withCommas(sentence, PERHAPS), CLAUSE_END).some(resemblesFinding));
+const isSurelyNormal = (text: string): boolean => !namesFinding(text) && scoreOf(text) > CERTAIN;
+
+/** «Цистерны прослеживаются, борозды не сглажены» is normal, for each clause is, whatever they resemble together. */
+function isNormal(sentence: string): boolean {
+  const size = hasNormalSize(sentence);
+  if (size !== undefined) return size;
+  const clauses = trimmedPieces(withCommas(sentence, PERHAPS), CLAUSE_END);
+  return isSurelyNormal(sentence)
+    ? !clauses.some(resemblesFinding)
+    : clauses.length > 1 && clauses.every(isSurelyNormal);
+}
 
 /** «Печень не увеличена, контуры неровные» is none, and «селезёнка 110 мм» is one. */
 export const saysNormal = memoizeByText((text): boolean =>
