@@ -4,9 +4,9 @@ import openWabt from 'wabt';
 
 const WAT = /\.wat$/;
 
-export async function compile(path) {
+async function compile(path) {
   const { parseWat } = await openWabt();
-  const program = parseWat(path, await readFile(path, 'utf8'), { simd: true, threads: true });
+  const program = parseWat(path, await readFile(path), { simd: true });
   try {
     return program.toBinary({}).buffer;
   } finally {

@@ -11,19 +11,11 @@ export const READING = `
   export { asWritten } from './language/spelling.ts';
   export { REPORTING_VERB, sentencesOf } from './language/forms.ts';
   export { plainOfTemplate, titleKey } from './placing/titles.ts';
-  export { sizeIn } from './placing/sizeSaid.ts';
   export { isAdjective, isOblique, isPredicate, isPreposition } from './placing/wordForms.ts';
 `;
-/** What needs to know the words that remarks speak of. */
-export const KINDS = `export { shapedWord } from './placing/wordKinds.ts';`;
 
-/** As one script; `learned` takes the place of what was learned before. */
-export async function bundled(exports, learned) {
-  const other = {
-    name: 'learned anew',
-    setup: ({ onLoad }) =>
-      onLoad({ filter: /learned\.json$/ }, () => ({ contents: JSON.stringify(learned), loader: 'json' })),
-  };
+/** As one script. */
+export async function bundled(exports) {
   const { outputFiles } = await build({
     stdin: { contents: exports, resolveDir: REPORT },
     bundle: true,
@@ -33,10 +25,9 @@ export async function bundled(exports, learned) {
     packages: 'external',
     minifySyntax: true,
     minifyWhitespace: true,
-    plugins: learned ? [other] : [],
   });
   return outputFiles[0].text;
 }
 
-export const reportCode = async (exports, learned) =>
-  import(`data:text/javascript;base64,${Buffer.from(await bundled(exports, learned)).toString('base64')}`);
+export const reportCode = async (exports) =>
+  import(`data:text/javascript;base64,${Buffer.from(await bundled(exports)).toString('base64')}`);

@@ -1,6 +1,6 @@
-// Learns where remarks begin and end, as a conditional random field over whole remarks: what the words around a gap tell, what a
-// whole remark looks like, and that one remark speaks of one section.
-import { gapFeatures, LONGEST, PLACES, placeOf, shapeOf } from './material.mjs';
+// Learns where remarks begin and end, as a conditional random field over whole remarks: what the words around a gap tell, and what
+// a whole remark looks like.
+import { gapFeatures, LONGEST, PLACES, placeOf, shapedWord, shapeOf } from './material.mjs';
 import { adjuster, averaged, hashOf, random } from './random.mjs';
 
 const ROUNDS = 4;
@@ -45,23 +45,19 @@ function sharesIn(length, weights, may) {
   return shares;
 }
 
-/**
- * `said`: the words of dictations, whether a remark ends before each (1, 0, or 2 for perhaps), and how surely each stretch of words
- * is of one section, where that tells anything.
- */
-export function learnCuts(said, shapedWord) {
-  const items = said.map(({ words, ends, unities }) => ({
+/** `said`: the words of dictations, and whether a remark ends before each: 1, 0, or 2 for perhaps. */
+export function learnCuts(said) {
+  const items = said.map(({ words, ends }) => ({
     shaped: words.map(shapedWord),
     gaps: words.map((_, i) => (i ? gapFeatures(words, i).map(placeOf) : [])),
     ends,
-    unities,
     key: hashOf(`${words.join(' ')} ${ends}`),
   }));
-  const model = { gaps: new Float32Array(PLACES), shapes: new Float32Array(PLACES), unity: new Float32Array([1]) };
+  const model = { gaps: new Float32Array(PLACES), shapes: new Float32Array(PLACES) };
   const adjust = adjuster(model);
 
   function learn(item, draw) {
-    const { shaped, unities, ends } = item;
+    const { shaped, ends } = item;
     const { length } = shaped;
     const gaps = item.gaps.map((places) => places.filter(() => draw() >= HIDDEN.gaps));
     const hidden = Array.from({ length: SHAPES }, () => draw() < HIDDEN.shapes);
@@ -75,7 +71,7 @@ export function learnCuts(said, shapedWord) {
     const weights = new Float64Array(length * LONGEST);
     for (let from = 0; from < length; from++)
       for (let to = from + 1; to <= lastOf[from]; to++) {
-        let score = cuts[from] + model.unity[0] * (unities?.[from * LONGEST + to - from - 1] ?? 0);
+        let score = cuts[from];
         const shape = shapeOf(shaped, from, to);
         for (let n = 0; n < SHAPES; n++) if (!hidden[n]) score += model.shapes[shape[n]];
         weights[from * LONGEST + to - from - 1] = score;
@@ -98,7 +94,6 @@ export function learnCuts(said, shapedWord) {
         begins[from] += step;
         if (Math.abs(step) < LEAST) continue;
         for (const place of shapeAt(from, to)) adjust.shapes(place, step);
-        if (unities) adjust.unity(0, step * Math.max(unities[at], -5));
       }
     for (let i = 1; i < length; i++)
       if (Math.abs(begins[i]) > LEAST) for (const place of gaps[i]) adjust.gaps(place, begins[i]);

@@ -1,25 +1,17 @@
-import { KINDS, reportCode } from './code.mjs';
 import { learnCuts } from './cuts.mjs';
 import { learnAnswer } from './logistic.mjs';
-import { COMMA, learnMarks, NONE, STOP } from './marks.mjs';
 import {
   CONCLUSION,
   gapFeatures,
-  groupsOf,
   isAdjective,
-  isLevel,
-  LONGEST,
-  normalSizes,
-  pairOf,
+  isPredicate,
   placeOf,
   qualityFeatures,
-  relianceFeatures,
   templates,
   tokensOf,
 } from './material.mjs';
-import { rowsProgram } from './network.mjs';
 import { findingsAmong, nounsOf, rolesIn } from './nouns.mjs';
-import { packed, packedFinely } from './packed.mjs';
+import { packed } from './packed.mjs';
 import { hashOf } from './random.mjs';
 import { learnSections } from './sections.mjs';
 
@@ -28,13 +20,17 @@ const saysSomething = (text) => /\s/.test(text) && !text.endsWith(' и');
 
 const wordsOf = (text) => tokensOf(text).map(({ word }) => word);
 
-/** Its words, each with whether a comma stands before it. */
+const SAYS = /^(?:нет|не|без|\d.*)$/;
+/** Its words, each with whether a comma stands before it, and whether that ends a clause or goes on with a list: «печень, почки». */
 function clausesIn(text) {
   const tokens = tokensOf(text);
-  return tokens.map(({ word, start }, i) => ({
-    word,
-    isClause: i > 0 && /[,;–—]/.test(text.slice(tokens[i - 1].end, start)),
-  }));
+  let says = false;
+  return tokens.map(({ word, start }, i) => {
+    const isComma = i > 0 && /[,;–—]/.test(text.slice(tokens[i - 1].end, start));
+    const isClause = isComma && says;
+    says = (says && !isComma) || SAYS.test(word) || isPredicate(word);
+    return { word, isComma, isClause };
+  });
 }
 
 /** The clauses of a remark, which may be told by themselves. */
@@ -57,12 +53,16 @@ function said({ template, remarks, isReport }) {
   const sameAgain = new Set();
   const parts = [];
   let last;
-  for (const { titles, breaths, afterBreath } of remarks) {
-    const own = breaths.map(clausesIn);
-    if (!own.flat().length) continue;
+  for (const { titles: own, breaths, afterBreath, reliesOnLast } of remarks) {
+    // What makes sense only behind the last remark stands there, whatever its words speak of.
+    const isBeside = reliesOnLast && last !== undefined;
+    const titles = isBeside ? last.titles : own.slice(0, 1);
+    const said = breaths.map(clausesIn);
+    const all = said.flat();
+    if (!all.length) continue;
     const isSame = last?.titles.some((title) => titles.includes(title));
     if (isSame) sameAgain.add(words.length);
-    for (const [b, breath] of own.entries())
+    for (const [b, breath] of said.entries())
       for (const [w, { word, isClause }] of breath.entries()) {
         words.push(word);
         paused.push(!w && (b > 0 || afterBreath));
@@ -70,14 +70,13 @@ function said({ template, remarks, isReport }) {
         ends.push(isFirst ? (isSame && !isReport ? 2 : 1) : isClause ? 2 : 0);
       }
     if (titles.includes(CONCLUSION)) continue;
-    const all = own.flat();
-    last = { words: all.map(({ word }) => word), titles, template, before: last };
+    last = { words: all.map(({ word }) => word), titles, isBeside, template, before: last };
     parts.push(last);
     const clauses = partsOf(all);
     let before = last.before;
     if (clauses.length > 1)
       for (const clause of clauses) {
-        before = { words: clause, titles, template, before };
+        before = { words: clause, titles, isBeside, template, before };
         parts.push(before);
       }
   }
@@ -89,39 +88,8 @@ function said({ template, remarks, isReport }) {
     sameAgain,
     parts,
     isReport,
-    half: hashOf(words.join(' ')) % 2,
   };
 }
-
-/** Of the gaps in short dictations, one in so many counts as one without a comma: most of them are. */
-const SOME = 6;
-
-/**
- * The words of some remarks, and which marks may stand before each. Only reports have commas: in short dictations there may be one
- * between any two words, and before what is told of the same section. «И» in the same breath goes on.
- */
-function marked(remarks, isReport) {
-  const perhaps = isReport ? 0 : COMMA;
-  const marks = [];
-  const words = remarks.flatMap(({ titles, breaths, afterBreath }, n) => {
-    const isSame = remarks[n - 1]?.titles.some((title) => titles.includes(title));
-    return clausesIn(breaths.join(' ')).map(({ word, isClause }, i) => {
-      if (i) marks.push(isClause ? COMMA : marks.length % SOME ? NONE | perhaps : NONE);
-      else marks.push(!afterBreath && word === 'и' ? NONE : STOP | (isSame ? perhaps : 0));
-      return word;
-    });
-  });
-  return { words, marks };
-}
-
-/** A conclusion is read by itself. */
-const markedIn = ({ remarks, isReport }) =>
-  [false, true].map((isConclusion) =>
-    marked(
-      remarks.filter(({ titles }) => titles.includes(CONCLUSION) === isConclusion),
-      isReport,
-    ),
-  );
 
 /** Whether a remark says only that things are normal. */
 const quality = ({ text, isNormal }) => ({
@@ -129,20 +97,6 @@ const quality = ({ text, isNormal }) => ({
   isYes: isNormal,
   places: qualityFeatures(wordsOf(text)).map(placeOf),
 });
-
-/** Whether what speaks of something else than the remark before it makes sense only behind that. */
-function relying({ remarks }) {
-  let isAtLevel = false;
-  return remarks.flatMap(({ titles, breaths, isNormal, reliesOnLast }, i) => {
-    const before = remarks[i - 1]?.titles ?? titles;
-    const text = breaths.join(' ');
-    const words = wordsOf(text);
-    const wasAtLevel = isAtLevel;
-    isAtLevel = !isNormal && (words.some(isLevel) || (isAtLevel && reliesOnLast));
-    if ([...titles, ...before].includes(CONCLUSION) || before.some((title) => titles.includes(title))) return [];
-    return [{ text, isYes: reliesOnLast, places: relianceFeatures(words, wasAtLevel).map(placeOf) }];
-  });
-}
 
 /** What is said next of a section is another sentence, or a clause of the last one. */
 const betweenStatements = ({ template, words, ends, sameAgain }) =>
@@ -171,45 +125,6 @@ function inTurn(examples) {
   });
 }
 
-/** For each stretch of words, how surely it speaks of one section, as a logarithm. */
-function unitiesOf({ words, template }, { model, traits, places, titles }) {
-  const known = places.get(template.id);
-  const size = titles.length;
-  const told = words.map((word, i) => {
-    const scores = [groupsOf(word), i ? pairOf(words[i - 1], word) : []].map((names) => {
-      const sum = new Float64Array(known.length);
-      for (const name of names) {
-        const trait = traits.get(name);
-        if (trait !== undefined)
-          known.forEach((title, c) => {
-            sum[c] += model.words[trait * size + title];
-          });
-      }
-      return sum;
-    });
-    return { alone: scores[0], joined: scores[1] };
-  });
-  const unities = new Float32Array(words.length * LONGEST);
-  const sum = new Float64Array(known.length);
-  for (let from = 0; from < words.length; from++) {
-    known.forEach((title, c) => {
-      sum[c] = model.begins[title];
-    });
-    for (let to = from + 1; to <= words.length && to - from <= LONGEST; to++) {
-      const { alone, joined } = told[to - 1];
-      let most = -Infinity;
-      for (let c = 0; c < sum.length; c++) {
-        sum[c] += alone[c] + (to - from > 1 ? joined[c] : 0);
-        if (sum[c] > most) most = sum[c];
-      }
-      let all = 0;
-      for (let c = 0; c < sum.length; c++) all += Math.exp(sum[c] - most);
-      unities[from * LONGEST + to - from - 1] = -Math.log(all);
-    }
-  }
-  return unities;
-}
-
 /** Its remarks. `isAgain`: what it begins with was spoken of before: «грыжа L4-L5 · грыжа касается корешка». */
 function remarksOf({ remarks }) {
   const before = new Set();
@@ -224,19 +139,15 @@ function remarksOf({ remarks }) {
 
 /** All that is learned from, as each part needs it. */
 function materialOf(examples, dictations) {
-  const all = () => [...examples, ...dictations.flatMap(remarksOf)];
+  const remarks = dictations.flatMap(remarksOf);
   const singles = examples.map(({ title, text }) => ({ words: wordsOf(text), titles: [title] }));
   return {
     examples,
     dictations,
     // Not all parts need them, and they take much room.
     itemsSaid: () => [...dictations, ...inTurn(examples)].map(said).filter(({ words }) => words.length),
-    get all() {
-      return all();
-    },
-    get judged() {
-      return all().filter(({ text, isNormal }) => isNormal !== undefined && saysSomething(text));
-    },
+    all: [...examples, ...remarks],
+    judged: [...examples, ...remarks].filter(({ text, isNormal }) => isNormal !== undefined && saysSomething(text)),
     sectionsFrom: (some) => learnSections([...singles, ...some.flatMap(({ parts }) => parts)], templates),
   };
 }
@@ -256,42 +167,24 @@ function wordLists({ all, judged }) {
   };
 }
 
-const kindsFrom = (material) => reportCode(KINDS, { titles: [], ...wordLists(material) });
-
 /** Where commas stand in the sentences of signed reports. */
-async function commasFrom(material) {
+function commasFrom(material) {
   const sentences = material.dictations.flatMap(({ remarks, isReport }) =>
     isReport ? remarks.map(({ breaths }) => clausesIn(breaths.join(' '))) : [],
   );
-  const { shapedWord } = await kindsFrom(material);
   return learnCuts(
     sentences.map((sentence) => ({
       words: sentence.map(({ word }) => word),
-      ends: sentence.map(({ isClause }, i) => Number(isClause || i === 0)),
+      ends: sentence.map(({ isComma }, i) => Number(isComma || i === 0)),
     })),
-    shapedWord,
-  );
-}
-
-async function cutsFrom(material) {
-  const { itemsSaid, sectionsFrom } = material;
-  const items = itemsSaid();
-  const { shapedWord } = await kindsFrom(material);
-  // How surely words are of one section is told by what was learned of other dictations, as it will be.
-  const halves = [0, 1].map((half) => sectionsFrom(items.filter((item) => item.half !== half)));
-  return learnCuts(
-    items.map((item) => ({ ...item, unities: unitiesOf(item, halves[item.half]) })),
-    shapedWord,
   );
 }
 
 /** None needs another, so that each may have a thread of its own. */
 const PARTS = {
-  cuts: cutsFrom,
-  marks: ({ examples, dictations }) => learnMarks([...dictations, ...inTurn(examples)].flatMap(markedIn)),
+  cuts: ({ itemsSaid }) => learnCuts(itemsSaid()),
   sections: ({ itemsSaid, sectionsFrom }) => sectionsFrom(itemsSaid()),
   normal: ({ judged }) => learnAnswer(judged.map(quality)),
-  reliance: ({ dictations }) => learnAnswer(dictations.flatMap(relying)),
   commas: commasFrom,
   clauses: ({ itemsSaid }) =>
     learnAnswer(
@@ -299,7 +192,7 @@ const PARTS = {
         .filter(({ isReport }) => isReport)
         .flatMap(betweenStatements),
     ),
-  rest: (material) => ({ sizes: normalSizes(material.examples), ...wordLists(material) }),
+  words: wordLists,
 };
 
 export const learnPart = (part, examples, dictations) => PARTS[part](materialOf(examples, dictations));
@@ -309,19 +202,12 @@ export async function learned(learn) {
   const learnt = {};
   // These are soon done. One after the other they need less room.
   async function learnOthers() {
-    for (const name of ['normal', 'reliance', 'commas', 'clauses', 'rest']) learnt[name] = await learn(name);
+    for (const name of ['sections', 'normal', 'commas', 'clauses', 'words']) learnt[name] = await learn(name);
   }
-  const [ofCuts, ofSections, marks] = await Promise.all([
-    learn('cuts'),
-    learn('sections'),
-    learn('marks'),
-    learnOthers(),
-  ]);
-  const { rest, commas, ...answers } = learnt;
+  const [ofCuts] = await Promise.all([learn('cuts'), learnOthers()]);
+  const { sections, words, commas, ...answers } = learnt;
   return {
-    ...packed(ofSections, ofCuts, { ...answers, commas: commas.gaps, clauseShapes: commas.shapes }),
-    ...rest,
-    rowsProgram: Buffer.from(await rowsProgram()).toString('base64'),
-    marks: packedFinely(marks),
+    ...packed(sections, ofCuts, { ...answers, commas: commas.gaps, clauseShapes: commas.shapes }),
+    ...words,
   };
 }

@@ -5,10 +5,10 @@ import { READING, REPORT, reportCode } from './code.mjs';
 
 const read = (path) => readFileSync(`${REPORT}${path}`, 'utf8');
 
-const { asWritten, sentencesOf, plainOfTemplate, titleKey, sizeIn, ...features } = await reportCode(READING);
-export const { gapFeatures, groupsOf, LONGEST, PLACES, pairOf, placeOf, qualityFeatures, shapeOf, tokensOf } = features;
-export const { NETWORK, rowsOf } = features;
-export const { isLevel, relianceFeatures, REPORTING_VERB } = features;
+const { asWritten, sentencesOf, plainOfTemplate, titleKey, ...features } = await reportCode(READING);
+export const { gapFeatures, groupsOf, LONGEST, PLACES, pairOf, placeOf, qualityFeatures, tokensOf } = features;
+export const { shapedWord, shapeOf } = features;
+export const { holdFeatures, REPORTING_VERB } = features;
 export const { isAdjective, isOblique, isPredicate, isPreposition } = features;
 
 const TEMPLATES = JSON.parse(read('templates/templates.json'));
@@ -100,13 +100,3 @@ function dictationsIn(file) {
 }
 
 export const dictations = () => MARKED.flatMap(dictationsIn);
-
-/** The largest size of each thing that is called normal. */
-export function normalSizes(remarks) {
-  const sizes = {};
-  for (const { text, isNormal } of remarks) {
-    const size = isNormal && sizeIn(text);
-    if (size) sizes[size.of] = Math.max(size.mm, sizes[size.of] ?? 0);
-  }
-  return sizes;
-}

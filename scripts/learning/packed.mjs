@@ -10,16 +10,6 @@ const letterOf = (steps) => String.fromCharCode(ZERO + steps);
 
 const bytes = (weights) => Buffer.from(Int8Array.from(weights, stepsOf).buffer).toString('base64');
 
-/** Matrices, each in steps that suit its largest number. */
-export const packedFinely = (matrices) =>
-  Object.fromEntries(
-    Object.entries(matrices).map(([name, weights]) => {
-      const step = weights.reduce((most, weight) => Math.max(most, Math.abs(weight)), 0) / 127;
-      const steps = Int8Array.from(weights, (weight) => Math.round(weight / step));
-      return [name, { step, bytes: Buffer.from(steps.buffer).toString('base64') }];
-    }),
-  );
-
 /** «again» stands behind the titles. */
 export function packed({ titles, model, traits }, cuts, answers) {
   const ofWords = [...traits].flatMap(([trait, i]) => {
@@ -33,7 +23,6 @@ export function packed({ titles, model, traits }, cuts, answers) {
     step: STEP,
     titles,
     begins: [...model.begins].map((value) => Number(value.toFixed(3))),
-    unity: Number(cuts.unity[0].toFixed(3)),
     words: ofWords.sort().join('\n'),
     holds: bytes(model.holds),
     gaps: bytes(cuts.gaps),

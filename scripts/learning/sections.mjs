@@ -1,6 +1,6 @@
 // Learns in which section a remark belongs, by logistic regression: what its words tell of each title, and what tells that it
 // goes on about the section of the one before.
-import { gapFeatures, groupsOf, PLACES, pairOf, placeOf } from './material.mjs';
+import { groupsOf, holdFeatures, PLACES, pairOf, placeOf } from './material.mjs';
 import { adjuster, averaged, hashOf, random } from './random.mjs';
 
 const ROUNDS = 6;
@@ -57,9 +57,10 @@ export function learnSections(remarks, templates) {
   const holding = titles.map((_, title) => [...places].flatMap(([id, known]) => (known.includes(title) ? [id] : [])));
   const items = remarks
     .filter(({ words }) => words.length)
-    .map(({ words, titles: suited, template, before }) => ({
+    .map(({ words, titles: suited, isBeside, template, before }) => ({
+      isBeside,
       traits: traitsOf(words, traitId),
-      starts: before ? gapFeatures([...before.words, ...words], before.words.length).map(placeOf) : [],
+      starts: before ? holdFeatures(before.words, before.titles[0], words).map(placeOf) : [],
       labels: suited.map((title) => titleId.get(title)),
       before: before?.titles.map((title) => titleId.get(title)) ?? [],
       template: template?.id,
@@ -113,8 +114,10 @@ export function learnSections(remarks, templates) {
     known.forEach((title, i) => {
       const step = (suited.includes(title) ? weights[i] / right : 0) - weights[i] / all;
       if (Math.abs(step) < 1e-3 || Number.isNaN(step)) return;
-      adjust.begins(title, step);
-      for (const trait of traits) adjust.words(trait * size + title, step);
+      if (!item.isBeside) {
+        adjust.begins(title, step);
+        for (const trait of traits) adjust.words(trait * size + title, step);
+      }
       if (title !== last) return;
       for (const trait of traits) adjust.again(trait, step);
       for (const place of starts) adjust.holds(place, step);

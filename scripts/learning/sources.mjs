@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
-import { bundled, KINDS, READING, REPORT } from './code.mjs';
+import { bundled, READING, REPORT } from './code.mjs';
 
 const HERE = fileURLToPath(new URL('.', import.meta.url));
 const within = (folder, type) =>
@@ -15,7 +15,6 @@ export async function sourcesDigest() {
   const hash = createHash('sha256');
   const files = [
     ...within(HERE, '.txt'),
-    ...within(HERE, '.wat'),
     ...within(`${HERE}reports/`, '.txt'),
     ...within(`${REPORT}placing/`, '-examples.json'),
   ];
@@ -24,6 +23,6 @@ export async function sourcesDigest() {
   const read = ({ id, sections }) => [id, sections.map(({ t, k, x, aliases }) => [t, k, x, aliases])];
   hash.update(JSON.stringify(templates.map(read)));
   // Without comments and white space, which change nothing.
-  for (const code of [READING, KINDS, `export * from '${HERE}learned.mjs'`]) hash.update(await bundled(code, {}));
+  for (const code of [READING, `export * from '${HERE}learned.mjs'`]) hash.update(await bundled(code));
   return hash.digest('hex').slice(0, 16);
 }

@@ -2,10 +2,10 @@
 /** What an open finding gives the report: its confirmed sentences, and the doctor's own words for the others. */
 import type { KbPathology } from '../../base/records/knowledgeBase.ts';
 import { low } from '../../base/wordEdges.ts';
-import { asWritten } from '../language/asWritten.ts';
 import { finishSentence } from '../language/finishSentence.ts';
 import { isFormOf } from '../language/nearWords.ts';
 import { normalize } from '../language/numbers.ts';
+import { wordedLike } from '../language/wordedLike.ts';
 import type { AssistChoices, SaidPhrase } from './choices.ts';
 import { compose, fmt, readyText, type Sentence, sentenceText, withUnit } from './compose.ts';
 import { givenSizes, SIZE } from './conditions.ts';
@@ -103,7 +103,7 @@ const GOES_ON =
  */
 function lostName({ say, name: title }: KbPathology, phrases: SaidPhrase[], written: string): string {
   const isWritten = (word: string) => wordsOf(written).some((other) => isFormOf(word, other));
-  const isSaid = (name: string) => wordsOf(asWritten(name, written)).every(isWritten);
+  const isSaid = (name: string) => wordsOf(wordedLike(name, written)).every(isWritten);
   for (const { t } of phrases) {
     const words = [...t.matchAll(/[\p{L}\d]+/gu)].map(({ 0: word, index }) => ({
       word: low(word),

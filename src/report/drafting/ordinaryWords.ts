@@ -1,8 +1,11 @@
 // no-i18n-file: Russian words
 /** The words that reports are written with, so that none of them is taken for a name. */
+import { memoizeByText } from '../../base/memoizeByText.ts';
 import { low } from '../../base/wordEdges.ts';
 import { inOneGo, inSlices, type Steps } from '../../base/yielding.ts';
+import { isWithin } from '../language/editDistance.ts';
 import { allMatches, distinct } from '../language/forms.ts';
+import { isFormOf, soundsLike } from '../language/nearWords.ts';
 import normal from '../placing/normal-examples.json';
 import examples from '../placing/routing-examples.json';
 import templates from '../templates/templates.json';
@@ -39,3 +42,12 @@ export const isOrdinary = (word: string): boolean => {
   const one = low(word);
   return ordinaryWords().has(one) || ordinaryWords().has(stem(one));
 };
+
+/** Whether a heard word may be written so: in another form, or, where it is no word at all, as one that it sounds like. */
+export const standsFor = (heard: string, written: string): boolean =>
+  isFormOf(heard, written) || (!isOrdinary(heard) && soundsLike(heard, written));
+
+/** Whether a word is an ordinary one in another form, or with a letter misheard. */
+export const isNearOrdinary = memoizeByText((word): boolean =>
+  [...ordinaryWords()].some((known) => isFormOf(word, known) || (known.length > 5 && isWithin(word, known, 1))),
+);

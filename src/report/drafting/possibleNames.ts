@@ -7,9 +7,8 @@
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import { low } from '../../base/wordEdges.ts';
 import { allMatches } from '../language/forms.ts';
-import { dEdit1, dKnown, isFormOf } from '../language/nearWords.ts';
 import { isEponym } from './namesInTerms.ts';
-import { isOrdinary, ordinaryWords } from './ordinaryWords.ts';
+import { isNearOrdinary, isOrdinary, ordinaryWords } from './ordinaryWords.ts';
 import { COUNT_WORD, END, PERSONAL_LABELS, START } from './personalNumbers.ts';
 
 const COUNTED = new RegExp(`^${COUNT_WORD}$`);
@@ -21,15 +20,20 @@ const NOUN = /(?:[а-я]{2}(?:[цзфгтпмндрл]и)[яюией]|ост[ь�
 
 const isRare = (word: string): boolean => word.length > 2 && !isOrdinary(word) && !COUNTED.test(word);
 
-/** A misheard medical word is near one that reports have. */
-const isUnknown = memoizeByText(
-  (word): boolean => isRare(word) && (/[a-z]/.test(word) || !dKnown(word, ordinaryWords())),
-);
-
 /** «Гусева» begins as «густая» does, but is no form of it. */
-const hasSurnameForm = (word: string): boolean =>
-  isRare(word) &&
-  ![...ordinaryWords()].some((known) => isFormOf(word, known) || (known.length > 5 && dEdit1(word, known)));
+const hasSurnameForm = (word: string): boolean => isRare(word) && !isNearOrdinary(word);
+
+const beginsAlike = (a: string, b: string): boolean => {
+  const length = Math.max(4, Math.ceil(0.6 * Math.min(a.length, b.length)));
+  return a.slice(0, length) === b.slice(0, length);
+};
+
+/** A medical word that reports don't have begins as another that they have. */
+const isUnknown = memoizeByText(
+  (word): boolean =>
+    isRare(word) &&
+    (/[a-z]/.test(word) || (!isNearOrdinary(word) && ![...ordinaryWords()].some((known) => beginsAlike(word, known)))),
+);
 
 /** Whether a word right beside somebody's name may be a part of it; all these words are in lower case. */
 export const isRareNoun = (word: string): boolean =>

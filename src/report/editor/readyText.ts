@@ -11,7 +11,7 @@ import { distinct, sentencesOf, trimmedPieces } from '../language/forms.ts';
 import { segmentLevel } from '../language/segments.ts';
 import { isFinding, isSaidAbsent, isStructure } from '../placing/learned.ts';
 import { saysNormal } from '../placing/normal.ts';
-import { readerOf, refersBack } from '../placing/reportReader.ts';
+import { readerOf } from '../placing/reportReader.ts';
 import { isPredicate } from '../placing/wordForms.ts';
 import { wordsOf } from '../placing/words.ts';
 import { deniesOfSegment, tellsOfSegment } from '../templates/segmentFindings.ts';
@@ -126,8 +126,6 @@ const deniesAbsence = (text: string, sentence: string): boolean =>
 
 /** A remark may suit so well another section than the one where it stands. */
 const ALSO = 0.6;
-/** What lacks the thing that it refers to suits many. */
-const ALSO_ALONE = 0.95;
 
 const NODES = /* no-i18n */ 'Лимфатические узлы';
 /** «Жидкость вокруг печени» is not in it. */
@@ -185,8 +183,8 @@ export function judgeTemplate(
     const told = text.replace(NEARBY, '');
     // Each part of a list may tell of others. «Под ним отёк костного мозга» stands with the cartilage, and tells of the bones.
     const suited = trimmedPieces(told, /,(?!\d)| и /).flatMap((part) => {
-      const least = refersBack(part) ? ALSO_ALONE : ALSO;
-      return saysNormal(part) ? [] : reader.suits(part).flatMap(({ to, share }) => (share > least ? to : []));
+      const suited = saysNormal(part) ? [] : reader.suits(part, { to: at });
+      return suited.flatMap(({ to, share }) => (share > ALSO ? to : []));
     });
     const of = distinct([...reader.namedIn(told), ...suited]);
     return {

@@ -1,50 +1,52 @@
 // no-i18n-file: spoken Russian
 /** How a doctor takes something back while speaking. */
-import { WORD_END, WORD_START, wholeWord } from '../../base/wordEdges.ts';
+import { WORD_END, wholeWord } from '../../base/wordEdges.ts';
 import { VERTEBRA_LETTER } from './levels.ts';
 import { dNum } from './numbers.ts';
-import { withShortUnits } from './units.ts';
 
 const TAKING_BACK = [
-  'точнее|верне[ей](?!\\s+всего)|ой(?!\\s+(?:забыл|ещ[её]|и)(?![а-яё]))|поправка|поправляю|поправлюсь|исправляю(?:сь)?|исправление|исправь(?:те)?|извин(?:ите|яюсь)|прошу прощения',
-  'прост(?:ите|и)|пардон|виноват[а]?|отмена|отменяю|отмените|отставить|ошибся|ошиблась|ошибочка|ошибка|оговорился|оговорилась',
-  'оговорка|показалось|не то|перепутал[а]?|хотела? сказать|имела? в виду',
+  'точнее|верне[ей](?!\\s+всего)|ой(?!\\s+(?:забыл|ещ[её]|и)(?![а-яё]))|поправка|поправляю|поправлюсь',
+  'исправляю(?:сь)?|исправление|исправь(?:те)?|извин(?:ите|яюсь)|прошу прощения|прост(?:ите|и)|пардон|виноват[а]?',
+  'отмена|отменяю|отмените|отставить|ошибся|ошиблась|ошибочка|ошибка|оговорился|оговорилась|оговорка',
+  'показалось|не то|перепутал[а]?|хотела? сказать|имела? в виду',
   '(?:не так|неправильно|неверно|наоборот)(?=\\s*(?:[.,;!?]|$))',
   '(?:минутку|секунду|погодите|подожди(?:те)?|стоп)(?=[\\s,.]+(?:с?лев|с?прав|\\d))',
 ].join('|');
 /** «То есть» may as well explain. */
-export const CORRECTION_WORDS = `${TAKING_BACK}|то есть`;
+const WORDS = `${TAKING_BACK}|то есть`;
 
 /** Correction words; the second leaves out «нет», which may as well deny a finding. */
-export const FIX = wholeWord(`нет|${CORRECTION_WORDS}`, 'i');
+export const FIX = wholeWord(`нет|${WORDS}`, 'i');
 export const PLAIN_FIX = wholeWord(TAKING_BACK, 'i');
 
-const VALUE = `(?:во? |на |по )(?:верхн|нижн|средн|передн|задн|медиальн|латеральн|наружн|внутренн)[а-я]+(?![а-я])|(?:это )?(?:во? |на |по )?(?:[clst]h?\\d|${VERTEBRA_LETTER} \\d|[св]?лев|[св]?прав|\\d|не |есть |все-?таки |(?:перв|втор|трет|четверт)[а-я]{2,3}(?![а-я]))`;
-/** «справа, нет, слева», and «12 мм нет 15 мм» as it is heard without marks. */
-const NO_THEN = new RegExp(
-  `,\\s*нет,|,\\s*нет\\s+(?:есть|все-?таки)\\s|(?:(?:лев|прав)[а-я]*|\\d|[мс]м)\\s+нет,|(?:(?:лев|прав)[а-я]*|\\d|[мс]м)[,\\s]+нет\\s+(?=${VALUE})`,
-);
+const FILLER = `(?:(?:ах?|ну|так|э+|я|это|вс[её]-?таки)${WORD_END}[\\s,]*)*`;
+/** «Нет.» and «нет ни» deny, and «не 12, а» names what was wrong. */
+const TURN = `(?:нет(?!\\.|\\s+ни${WORD_END})|${WORDS}|не\\s+(?<named>[^,.;]{1,40}?),?\\s+а)${WORD_END}`;
+/** The source of a pattern for all that is said before the right words: «ой», «нет, простите». */
+export const TURNS_BACK = `(?:${FILLER}${TURN}[\\s,.!:–—-]*)+${FILLER}`;
+const LEADS_BACK = new RegExp(`^${TURNS_BACK}`, 'i');
+
+const SIDE_OR_NUMBER = '(?:[св]?лев|[св]?прав|\\d)';
+const PLACE = '(?:верхн|нижн|средн|передн|задн|медиальн|латеральн|наружн|внутренн|перв|втор|трет|четверт)[а-я]+';
+const VALUE = `(?:во? |на |по )?(?:${SIDE_OR_NUMBER}|[clst]h?\\d|${VERTEBRA_LETTER} \\d|${PLACE})`;
+/** «Нет» corrects before a comma and before a value, and denies elsewhere. */
+const NO = `нет(?:,| (?=(?:это )?(?:${VALUE}|не |есть |все-?таки )))`;
+/** «Справа, нет, слева», and «12 мм нет 15 мм» as it is heard without marks. */
+const NO_THEN = new RegExp(`(?:,|(?:лев|прав)[а-я]*|\\d|(?<![а-я])[мс](?:м|илли|анти)[а-я]*),?\\s*${NO}`);
 
 /** «Наоборот» does not tell what is to change places. */
 export const isReversed = (text: string): boolean => /наоборот/i.test(text);
 
 /** Whether a text still holds a correction together with what it corrects. */
-export const saysCorrection = (text: string): boolean =>
-  PLAIN_FIX.test(text) || NO_THEN.test(withShortUnits(dNum(text)));
+export const saysCorrection = (text: string): boolean => PLAIN_FIX.test(text) || NO_THEN.test(dNum(text));
 
-const LEAD = `(?:(?:ах|а|ну|так|э+)[\\s,]+)?`;
-const TAKES_BACK = new RegExp(
-  `^${LEAD}(?:нет(?:,| (?=${VALUE}))|не (?:в )?(?:с?лев|с?прав|\\d)[^,]*,? а |(?:я )?${WORD_START}(?:${CORRECTION_WORDS})${WORD_END}(?=(?:[\\s,.!]+[^\\s,.!]+){0,5}[\\s.!]*$))`,
-  'i',
-);
+const NOT_THIS = `не (?:в )?${SIDE_OR_NUMBER}[^,]*,? а `;
+/** A few words follow, up to the end. */
+const SHORTLY = '(?=(?:[\\s,.!]+[^\\s,.!]+){0,5}[\\s.!]*$)';
+const TAKES_BACK = new RegExp(`^${FILLER}(?:${NO}|${NOT_THIS}|(?:${WORDS})${WORD_END}${SHORTLY})`);
 
 /** Whether a sentence only makes sense as a correction of the one before it: «Нет, слева.» */
 export const takesBack = (sentence: string): boolean => TAKES_BACK.test(dNum(sentence.trim()));
-
-const LEADS_BACK = new RegExp(
-  `^(?:(?:ах|а|ну|так|э+|я|нет|не [^,]{1,30}, а|${CORRECTION_WORDS})${WORD_END}[\\s,.!]*)+`,
-  'i',
-);
 
 /** «Ой» or «нет, простите» by itself: what is meant comes with the next breath. «Нет» alone may as well deny. */
 export const onlyTakesBack = (text: string): boolean => PLAIN_FIX.test(text) && !text.trim().replace(LEADS_BACK, '');

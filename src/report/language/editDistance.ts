@@ -12,3 +12,6 @@ export function editDistance(a: string, b: string): number {
   }
   return row[b.length]!;
 }
+
+export const isWithin = (a: string, b: string, edits: number): boolean =>
+  Math.abs(a.length - b.length) <= edits && editDistance(a, b) <= edits;

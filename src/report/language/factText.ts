@@ -2,24 +2,20 @@
 /** One form for the many ways to say a size or a spinal level. */
 import { low } from '../../base/wordEdges.ts';
 import { allMatches, withDecimalPoints } from './forms.ts';
-import { withFractions } from './fractions.ts';
-import { areNeighbours, withLevelsWritten } from './levels.ts';
+import { MAYBE_ONE, withFractions } from './fractions.ts';
+import { withLevelsWritten } from './levels.ts';
 import { inDigits } from './numberWords.ts';
-import { withShortUnits } from './units.ts';
-
-/** «l45», «l4–5» and «l4/5» */
-const DENSE_PAIR = /\b(?<![clst]\d\d?-)(?:([lc])([1-6])(\d)|([clst])(\d\d?)\s*[–—/-][\s–—-]*(\d\d?))(?!\.?\d)/g;
+import { withUnitsWritten } from './units.ts';
 
 /** «На уровне эль четыре пять, 12 на 8 миллиметров» gives «l4-l5, 12 × 8 мм». */
 export const factText = (text: string): string =>
-  low(withShortUnits(withFractions(withLevelsWritten(inDigits(withDecimalPoints(text).replace(/\r?\n/g, '; '))), '.')))
+  low(
+    withDecimalPoints(
+      withUnitsWritten(withFractions(withLevelsWritten(inDigits(text.replace(/\r?\n/g, '; '))), MAYBE_ONE)),
+    ),
+  )
     .replace(/\s+/g, ' ')
-    .replace(/\b[mc]m\b/g, (unit) => (unit === 'mm' ? 'мм' : 'см'))
-    .replace(/\bth(?=\d)|(?<=\d-)th(?=\d)/g, 't')
-    .replace(/\b([clst]\d\d?)\s*[–—/-]?\s*([clst]\d\d?)\b/g, '$1-$2')
-    .replace(DENSE_PAIR, (whole, ...[l, n, k, letter = l, upper = n, lower = k]) =>
-      areNeighbours(upper, lower) ? `${letter}${upper}-${letter}${lower}` : whole,
-    )
+    .replace(/\bth(?=\d)/g, 't')
     .replace(/(?:(?:на уровне|сегмент[ае]?)\s+)+(?=[clst]\d)/g, '')
     .replace(/(?<=\d)\s*(?:[×хx]|на)\s*(?=\d)/g, ' × ');
 

@@ -16,21 +16,12 @@ export const allMatches = (text: string, pattern: RegExp): string[] => text.matc
 /** The runs of Cyrillic letters. */
 export const dWords = (text: string): string[] => allMatches(low(text), /[а-я]+/g);
 
-/** Letters and digits only, with single blanks between. */
-export const dPlain = (text: string): string =>
-  low(text)
-    .replace(/[^a-zа-я0-9]+/g, ' ')
-    .trim();
-
 export const withDecimalPoints = (text: string): string => text.replace(/(?<=\d),(?=\d)/g, '.');
 
-/** A full stop, as opposed to a decimal point. */
-const FULL_STOP = '(?<!\\d)\\.|\\.(?!\\d)';
-
-/** As `dPlain`, but decimal numbers stay whole. */
-export const dForCorrection = (text: string): string =>
+/** Letters and numbers only, with single blanks between. */
+export const dPlain = (text: string): string =>
   withDecimalPoints(low(text))
-    .replace(new RegExp(`(?:[^a-zа-я0-9.]|${FULL_STOP})+`, 'g'), ' ')
+    .replace(/(?:[^a-zа-я0-9.]|(?<!\d)\.|\.(?!\d))+/g, ' ')
     .trim();
 
 export const trimmedPieces = (text: string, cut: RegExp): string[] =>
@@ -39,17 +30,15 @@ export const trimmedPieces = (text: string, cut: RegExp): string[] =>
     .map((piece) => piece.trim())
     .filter(Boolean);
 
-const PHRASE_END = new RegExp(`${FULL_STOP}|[;!?\\n]`);
-const LINE_END = new RegExp(`${FULL_STOP}|[;!\\n]`);
-
-/** The phrases of a text, without their closing marks. */
-export const phraseSplit = (text: string): string[] => trimmedPieces(text, PHRASE_END);
-
-/** As `phraseSplit`, but a question keeps its mark. */
-export const clinicalLines = (text: string): string[] => trimmedPieces(text, LINE_END);
-
 /** The sentences of a text, with their closing marks. */
 export const sentencesOf = (text: string): string[] => trimmedPieces(text, /\n+|(?<=[.!?;])\s+/);
+
+/** The same without these marks. */
+export const phraseSplit = (text: string): string[] =>
+  sentencesOf(text).flatMap((sentence) => trimmedPieces(sentence, /[.!?;]+$/));
+
+/** What stands between the commas of a sentence. */
+export const clausesOf = (sentence: string): string[] => trimmedPieces(sentence, /(?<!\d),|,(?!\d)/);
 
 export const dSents = (text: string): string[] => sentencesOf(text).map(dPlain).filter(Boolean);
 

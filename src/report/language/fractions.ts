@@ -1,48 +1,59 @@
 // no-i18n-file: spoken Russian
-/** Fractions, in text that has its numbers in digits. */
+/** Fractions, in text that has its numbers in digits: «7 с половиной» is 7,5. */
 import { WORD_START } from '../../base/wordEdges.ts';
+import { NUMBERED, RATIO, STAGE, TOOTH } from './belonging.ts';
+import { SCALE } from './eponyms.ts';
 import { UNIT } from './units.ts';
 
 const BY = '\\s*(?:на\\s|[xх×])';
 const WHOLE = '(?<![\\d.,a-zа-я])(\\d\\d?)';
-
-/** «Полсантиметра» */
-const HALF = new RegExp(`${WORD_START}пол[- ]?(?=(?:санти|милли)метра|[см]м)`, 'gi');
-/** «1 см 2 мм» */
 const CM_AND_MM = new RegExp(`${WHOLE} ?(?:см|сантиметр[а-я]*) (?:и )?(\\d) ?(?:мм|миллиметр[а-я]*)(?![а-я])`, 'gi');
-/** «2 и 5», and where it can't be two findings of two and of five millimetres. */
-const AND = new RegExp(`${WHOLE} и (?=\\d(?:${BY}|\\s*${UNIT}|$))`, 'gi');
-/** «Два очага 6 и 4 миллиметра» */
-const SEVERAL = '(?<!(?:два|две|двух|двумя|2|узлы|очаги|(?<![а-яё] )кисты)\\s(?:[а-яё]+\\s){0,3})';
-const SURELY_ONE = new RegExp(
-  `${SEVERAL}${WHOLE}\\s+и\\s+(?=\\d[5-9]?(?:${BY}\\d|\\s*(?:(?:санти|милли)(?:метр|литр)а|тл|тесла)(?![а-я])))`,
-  'gi',
-);
-/** «3 5 миллиметра» is 3.5, and «7 8 миллиметров» are 7 to 8. */
-const TWO_NUMBERS = new RegExp(`${WHOLE} (\\d\\d?)(?=(?:${BY}\\s*\\d[\\d., ]*)?\\s*(${UNIT}))`, 'gi');
-/** What a number of its own follows: «сегмент 4 5 мм», «эль 4 5 мм». */
-const NUMBERED =
-  /(?:(?:сегмент|уров|зон|ребр|позвон|степен|стади|тип|категори|групп|класс|рад|столл?ер|пфиррман|модик|фазекас|босниак)[а-я]*|[a-z]{3,}|(?:^|[ -])(?:эль|эс|це|тэ|тх|th|[a-zлсцт])|№)\s*$/i;
 
-/** Written with a comma as in a report, where the numbers of two findings stay two, or else with a point. */
-export function withFractions(text: string, point: ',' | '.'): string {
-  const whole = text
-    .replace(HALF, `0${point}5 `)
-    .replace(/(?<=\d)\s+с\s+половиной/gi, `${point}5`)
+/** Two numbers next to each other are one, a range or just two. What stands around them tells. */
+const TWO_NUMBERS = /(?<![\d.,a-zа-я-])(\d\d?)( и)? (?=(\d\d?)(?!\d|[.,]\d))/gi;
+/** «Зуб 3 6», whose second number begins nothing new */
+const OF_TOOTH = new RegExp(`${TOOTH} (\\d )?$`, 'i');
+const OF_RATIO = new RegExp(`${RATIO} $`, 'i');
+/** «3 4 межплюсневый промежуток», «гонартроз 2 3 степени», «через 7 10 дней» */
+const RANGE = new RegExp(`^ (?:меж|промежут|${STAGE}|ст(?![а-яё])|дн|сут|недел|месяц|лет|час)`, 'i');
+/** «Fazekas 2 3» */
+const GRADES = new RegExp(`(?:${SCALE}|кт) $`, 'i');
+const SIZE = new RegExp(`^(?:${BY}\\s*\\d[\\d., ]*)?\\s*(${UNIT})`, 'i');
+/** «Два очага 6 и 4 миллиметра» */
+const SEVERAL = /(?:два|две|двух|двумя|2|узлы|очаги|(?<![а-яё] )кисты)\s(?:[а-яё]+\s){0,3}$/i;
+/** «2 и 5 миллиметра» is one size. */
+const SURELY_ONE = new RegExp(`^(?:${BY}\\d|\\s*(?:(?:санти|милли)(?:метр|литр)а|тл|тесла)(?![а-я]))`, 'i');
+/** «2 и 5 мм» may as well be two findings of two and of five millimetres. */
+export const MAYBE_ONE = new RegExp(`^(?:${BY}|\\s*${UNIT}|$)`, 'i');
+
+/** The first of two numbers with the mark that joins it to the second. */
+const joined =
+  (isOne: RegExp) =>
+  (said: string, a: string, and: string | undefined, b: string, at: number, text: string): string => {
+    const [before, after] = [text.slice(Math.max(0, at - 80), at), text.slice(at + said.length + b.length)];
+    const [first, second] = [Number(a), Number(b)];
+    const tooth = OF_TOOTH.exec(before);
+    if (tooth) return tooth[1] ? said : `${a}.`;
+    if (OF_RATIO.test(before)) return `${a},`;
+    if (and) return second < 10 && isOne.test(after) && !SEVERAL.test(before) ? `${a},` : said;
+    const unit = SIZE.exec(after)?.[1];
+    if (RANGE.test(after) || (!unit && GRADES.test(before))) return first < second ? `${a}-` : said;
+    if (!unit || NUMBERED.test(before)) return said;
+    // «3 5 миллиметра» is 3.5, and «7 8 миллиметров» are 7 to 8.
+    if (first + 1 === second ? !/сантиметра|см/.test(unit) : first < second && second > 9) return `${a}-`;
+    return second < 10 && (first < 10 || (/метра$/.test(unit) && second > 4)) ? `${a},` : said;
+  };
+
+export const withFractions = (text: string, isOne = SURELY_ONE): string =>
+  text
+    .replace(new RegExp(`${WORD_START}пол[- ]?(?=(?:санти|милли)метра|[см]м)`, 'gi'), '0,5 ')
+    .replace(/(?<=\d)\s+с\s+половиной/gi, ',5')
     .replace(
       /(?<![\d.,a-z])(?:(\d+)\s+(?:цел[а-я]*\s+)?(?:и\s+)?)?(\d\d?)\s+(?:десят|(сот))[а-я]*/gi,
-      (_, before = '0', part: string, hundredths) => before + point + (hundredths ? part.padStart(2, '0') : part),
+      (_, before = '0', part: string, hundredths) => `${before},${hundredths ? part.padStart(2, '0') : part}`,
     )
-    .replace(/(?<![\d.,a-z])(\d) 0 (?=\d(?![\d.,]))/gi, `$1${point}0`)
-    .replace(/(?<![\d.,])0\s+(0\s+)?(?=\d)/g, (_, second) => `0${point}${second ? 0 : ''}`)
-    .replace(CM_AND_MM, `$1${point}$2 см`)
-    .replace(point === ',' ? SURELY_ONE : AND, `$1${point}`);
-  return whole.replace(TWO_NUMBERS, (said, a: string, b: string, unit: string, at: number) => {
-    const [first, second] = [Number(a), Number(b)];
-    if (NUMBERED.test(whole.slice(0, at))) return said;
-    const isRange = first + 1 === second ? !/сантиметра|см/.test(unit) : first < second && second > 9;
-    if (isRange) return `${a}-${b}`;
-    const isOne = b.length === 1 && (a.length === 1 || (/метра$/.test(unit) && second > 4));
-    return isOne ? a + point + b : said;
-  });
-}
+    // «1 0 5», «0 0 8», «0 33»
+    .replace(/(?<![\d.,a-z])(\d) 0 (?=\d(?![\d.,]))/gi, '$1,0')
+    .replace(/(?<![\d.,])0\s+(?=\d)/g, '0,')
+    .replace(CM_AND_MM, '$1,$2 см')
+    .replace(TWO_NUMBERS, joined(isOne));

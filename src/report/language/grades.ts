@@ -20,9 +20,6 @@ export const CLASS =
 const GRADE = new RegExp(`(?<=(?:${SCALE}|${CLASS})\\s)(\\d?)(${LETTER})`, 'gi');
 /** «Столлер 3a», but «BI-RADS 4A» */
 const AFTER_NAME = /[A-ZА-Я][a-zа-яё]+\s$/;
-/** «Fazekas 2 3» */
-const RANGE = new RegExp(`(?<=(?:${SCALE}|кт)\\s)(\\d) (\\d)(?![\\d.,]|\\s*${UNIT}|\\sна\\s)`, 'gi');
-
 /** «Тэ 3 бэ эн 1 эм 0» */
 const NODES = new RegExp(`(?<![а-яёa-z])э?[нn]\\s?([0-3хx])(${LETTER})?(?![а-яё\\d])`, 'gi');
 const METASTASES = /(?<=N[0-3хx][a-c]?\s*)э?[мm]\s?([01хx])(?!\d)/gi;
@@ -42,8 +39,6 @@ export const withGradesWritten = (text: string): string =>
       const letter = letterOf(said);
       return number + (number && letter < 'F' && AFTER_NAME.test(whole.slice(0, at)) ? low(letter) : letter);
     })
-    .replace(RANGE, (pair, from, to) => (from < to ? `${from}-${to}` : pair))
-    .replace(/(?<=\d) плюс (?=\d)/gi, ' + ')
     .replace(NODES, stage('N'))
     .replace(METASTASES, 'M$1')
     .replace(TUMOUR, stage('T'))

@@ -1,30 +1,33 @@
 // no-i18n-file: spoken Russian
 import { low } from '../../base/wordEdges.ts';
-import { allMatches } from './forms.ts';
-import { withFractions } from './fractions.ts';
-import { inDigits, LARGE_NUMBER, SMALL_NUMBER } from './numberWords.ts';
+import { allMatches, withDecimalPoints } from './forms.ts';
+import { MAYBE_ONE, withFractions } from './fractions.ts';
+import { inDigits, isOblique } from './numberWords.ts';
 
-/** Writes the number words of a text as digits, and every run of white space as one blank. */
-export const numify = (text: string): string => inDigits(text.replace(/\s+/g, ' '), SMALL_NUMBER);
+const withPoints = (text: string): string => withDecimalPoints(withFractions(text, MAYBE_ONE));
 
-/** Numbers of several words as one, in a text that went through `numify`: «0 8 см» is 0.8 cm. */
-export const withWholeNumbers = (text: string): string => withFractions(inDigits(text, LARGE_NUMBER), '.');
+/** Numbers of several words as one, in a text that went through `normalize`: «0 8 см» is 0.8 cm. */
+export const withWholeNumbers = (text: string): string => withPoints(inDigits(text, ({ said }) => !isOblique(said)));
 
 /** Lower case with single blanks and numbers as digits: «двенадцати и пять мм» gives «12.5 мм». */
-export const dNum = (text: string): string => withFractions(inDigits(low(text).replace(/\s+/g, ' ')), '.');
+export const dNum = (text: string): string => withPoints(inDigits(low(text).replace(/\s+/g, ' ')));
 
 /** A phrase as said, but for case, ё and white space. */
 export const asSaid = (text: string): string => low(text).replace(/\s+/g, ' ').trim();
 
+/** Writes small numbers as digits, and every run of white space as one blank. */
+export const numify = (text: string): string =>
+  inDigits(text.replace(/\s+/g, ' '), ({ said, value }) => value < 100 && !isOblique(said));
+
 /** The one spelling in which the assistant compares phrases: «Тэ один, пять мм» becomes «т1, 5 мм». */
 export const normalize = (text: string): string =>
-  numify(asSaid(text)).replace(/(?<=^|[\s,(])(?:тэ|те|т|t)\s*(\d)(?=$|[\s,.;)])/g, 'т$1');
+  numify(asSaid(text)).replace(/(?<=^|[\s,(])(?:т[еэ]?|t)\s*(\d)(?=$|[\s,.;)])/g, 'т$1');
 
 /** The stem of the ordinal n stands at n − 1. */
 export const ORDINAL_STEMS = 'перв втор трет четверт пят шест седьм восьм девят десят одиннадцат двенадцат'.split(' ');
 export const ordinalOf = (stem: string): number => ORDINAL_STEMS.indexOf(stem) + 1;
 
-const D_ORD = new RegExp(`(?<=^|\\s)(${ORDINAL_STEMS.slice(0, 10).join('|')})[а-я]{1,3}(?=\\s|$)`, 'g');
+const D_ORD = new RegExp(`(?<=^|\\s)(${ORDINAL_STEMS.join('|')})[а-я]{1,3}(?=\\s|$)`, 'g');
 
 /** The numbers of the ordinals said. */
 export const dOrd = (text: string): number[] => [...low(text).matchAll(D_ORD)].map(([, stem]) => ordinalOf(stem!));

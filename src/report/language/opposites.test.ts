@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
-import { cNear, dKnown } from './nearWords.ts';
-import { areOpposed, changedSense } from './opposites.ts';
+import { changedSense } from '../drafting/changedSense.ts';
+import { standsFor } from '../drafting/ordinaryWords.ts';
+import { areOpposed } from './opposites.ts';
 
 test.each([
   ['доброкачественное', 'злокачественное'],
@@ -13,7 +14,7 @@ test.each([
   ['внутрипеченочный', 'внепеченочный'],
   ['гидронефроз', 'пионефроз'],
 ])('«%s» and «%s» never stand for each other', (a, b) => {
-  expect([areOpposed(a, b), cNear(a, b), dKnown(a, new Set([b]))]).toEqual([true, false, false]);
+  expect([areOpposed(a, b), standsFor(a, b), standsFor(b, a)]).toEqual([true, false, false]);
 });
 
 test.each([

@@ -12,12 +12,9 @@ export const segmentLevel = memoizeByText((title): string =>
   isSegmentTitle(title) ? (factLevels(factText(title))[0] ?? '') : '',
 );
 
-const segmentKey = (text: string): string => factText(text.replace(/^сегмент\s+/i, '')).trim();
-
 /** The index of the one section of a spoken segment, or −1. */
 export function segmentSection(sections: SectionHeading[], spoken: string): number {
-  const key = segmentKey(spoken);
-  if (!oneLevel(key)) return -1;
-  const found = sections.flatMap(({ t }, at) => (isSegmentTitle(t) && segmentKey(t) === key ? [at] : []));
+  const level = factText(spoken).trim();
+  const found = oneLevel(level) ? sections.flatMap(({ t }, at) => (segmentLevel(t) === level ? [at] : [])) : [];
   return found.length === 1 ? found[0]! : -1;
 }

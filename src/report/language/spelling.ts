@@ -1,11 +1,13 @@
 // no-i18n-file: spoken Russian
 /** How a report writes what a recogniser gives in small letters. The words stand in `spelling.json`. */
 import { wholeWord } from '../../base/wordEdges.ts';
-import { VESSEL, withNumbersWritten, withSizesWritten } from './belonging.ts';
+import { VESSEL, withNumbersWritten } from './belonging.ts';
 import { withNamesWritten } from './eponyms.ts';
+import { withFractions } from './fractions.ts';
 import { withGradesWritten } from './grades.ts';
 import { withLevelsWritten } from './levels.ts';
 import spelling from './spelling.json';
+import { withUnitsWritten } from './units.ts';
 
 const upper = (word: string): string => word.toUpperCase();
 
@@ -19,15 +21,6 @@ const ONE_WORD = new RegExp(
   `(?<=(?<![а-яё])(?:${spelling.joined.before.join('|')}))[ -](?=${spelling.joined.after.join('|')})`,
   'gi',
 );
-
-/** «3 4 межплюсневый промежуток», «гонартроз 2 3 степени», «через 7 10 дней» */
-const RANGE =
-  /(?<![\d.,a-z-])(\d\d?) (\d\d?)(?= (?:меж|промежут|степен|стади|балл|ст(?![а-яё])|дн|сут|недел|месяц|лет|час))/gi;
-/** «Артроз первой второй степени» */
-const ORDINALS = /(?<=(?:перв|втор|треть)[а-я]{2,3}) (?=(?:втор|треть|четв[её]рт)[а-я]{2,3} (?:степен|стади))/gi;
-/** «Отношение 1 2» */
-const RATIO =
-  /((?:отношени[ея]|индекс|икд|suv|кти|доза|нагрузка)(?: [а-яёa-z/-]+){0,3} |(?:RV\/LV|Qp\/Qs|пса(?: до)?) )(\d)(?: и)? (\d\d?)(?!\d|[.,]\d)/gi;
 
 /** «На тэ два», «в сегменте м один» */
 const LETTER_AND_NUMBER = new RegExp(
@@ -46,16 +39,10 @@ export const withHyphens = (text: string): string => text.replace(HYPHENATED, '-
 
 /** With the capitals of names, abbreviations and spinal levels, and sizes in digits. */
 export function asWritten(text: string): string {
-  const withNumbers = withSizesWritten(
-    withLevelsWritten(withGradesWritten(withNumbersWritten(withNamesWritten(text)))).replace(
-      LETTER_AND_NUMBER,
-      '$1$2$3$4',
-    ),
-  )
-    .replace(RATIO, '$1$2,$3')
-    .replace(/(?<=(?:RECIST|зуба?) \d)(?:,| и | )(?=\d(?![\d.,]))/gi, '.')
-    .replace(RANGE, '$1-$2')
-    .replace(ORDINALS, '-')
-    .replace(ABBREVIATIONS, upper);
-  return withHyphens(WRITTEN.reduce((written, { find, write }) => written.replace(find, write), withNumbers));
+  const withFigures = withLevelsWritten(withGradesWritten(withNumbersWritten(withNamesWritten(text))))
+    .replace(LETTER_AND_NUMBER, '$1$2$3$4')
+    // A pause within a size.
+    .replace(/(?<=\d)\s+на\s+(?=\d)/g, ' на ');
+  const withSizes = withUnitsWritten(withFractions(withFigures)).replace(ABBREVIATIONS, upper);
+  return withHyphens(WRITTEN.reduce((written, { find, write }) => written.replace(find, write), withSizes));
 }

@@ -2,11 +2,7 @@
 /** Punctuation that is said: «печень не увеличена точка». */
 import { low, wholeWord } from '../../base/wordEdges.ts';
 
-const MARKS = new Map([
-  ['запятая', ','],
-  ['двоеточие', ':'],
-  ['точка с запятой', ';'],
-]);
+const MARKS: Record<string, string> = { запятая: ',', двоеточие: ':', 'точка с запятой': ';' };
 
 /** Each sentence finds its own section, so that a new paragraph is no more than a new sentence. */
 const PARAGRAPH = '(?:(?:новый\\s+)?абзац|(?:с\\s+)?(?:нов|красн)(?:ой|ая)\\s+строк[аи])';
@@ -14,22 +10,22 @@ const PARAGRAPH = '(?:(?:новый\\s+)?абзац|(?:с\\s+)?(?:нов|кра�
 /** «Точка прикрепления» and «болевая точка» are places. */
 const POINT =
   '(?<!(?:болев|триггерн|фиксированн|ярк|светл|опорн)ая\\s+)точка(?!\\s+(?:прикреп|фиксац|вход|выход|отхожд|росте|опоры|введени))';
-const NAME = `(точка с запятой|${POINT}(?:[\\s,.]+${PARAGRAPH})?|запятая|двоеточие|${PARAGRAPH})`;
-const ALONE = new RegExp(`^[\\s.,]*${wholeWord(NAME).source}[\\s.,;:]*$`, 'i');
-const AT_START = new RegExp(`^[\\s.,;:]*${wholeWord(NAME).source}[.,]*\\s+(?=\\S)`, 'i');
-const INSIDE = new RegExp(`(?<=[^\\s,.;:])[\\s,.;:]+${wholeWord(NAME).source}[.,]*(\\s+.)?`, 'gi');
+const MARK = `точка с запятой|${POINT}(?:[\\s,.]+${PARAGRAPH})?|запятая|двоеточие`;
+const SAID = wholeWord(`(${MARK}|${PARAGRAPH})`).source;
+/** A new line alone is a command of its own. */
+const ALONE = new RegExp(`^[\\s.,]*${wholeWord(`(${MARK})`).source}[\\s.,;:]*$`, 'i');
+const AT_START = new RegExp(`^[\\s.,;:]*${SAID}[.,]*\\s+(?=\\S)`, 'i');
+const INSIDE = new RegExp(`(?<=[^\\s,.;:])[\\s,.;:]+${SAID}[.,]*(\\s+.)?`, 'gi');
 
 /** «2 запятая 5 см» */
 const DECIMAL = /(?<=\d)\s+запятая\s+(?=\d)/gi;
 
-const markOf = (spoken: string): string => MARKS.get(low(spoken).replace(/\s+/g, ' ')) ?? '.';
+const markOf = (spoken: string): string => MARKS[low(spoken).replace(/\s+/g, ' ')] ?? '.';
 
-const ONLY_PARAGRAPH = new RegExp(`^${PARAGRAPH}$`, 'i');
-
-/** The mark that a phrase says and nothing else. A new line is a command of its own. */
+/** The mark that a phrase says and nothing else. */
 export function spokenMark(phrase: string): string | undefined {
   const spoken = ALONE.exec(phrase)?.[1];
-  return spoken && !ONLY_PARAGRAPH.test(spoken) ? markOf(spoken) : undefined;
+  return spoken && markOf(spoken);
 }
 
 /** The mark that ends what was said before, and the phrase that begins with it. */

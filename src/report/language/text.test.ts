@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
+import { standsFor } from '../drafting/ordinaryWords.ts';
 import { factText } from './factText.ts';
 import { withCapitals } from './finishSentence.ts';
 import { oneLevel } from './levels.ts';
-import { cNear, cWords, dKnown } from './nearWords.ts';
+import { cWords } from './nearWords.ts';
 import { dNum, dOrd } from './numbers.ts';
 
 test.each([
@@ -26,6 +27,7 @@ test.each([
   ['эль три четыре пять миллиметров', 'l3-l4 5 мм'],
   ['гемангиома L4 5 мм, L2 3,5 мм', 'гемангиома l4 5 мм, l2 3.5 мм'],
   ['эль пять эс один три пять миллиметра, сегмент 7 5 мм', 'l5-s1 3.5 мм, сегмент 7 5 мм'],
+  ['два дефекта семь и пять миллиметров', '2 дефекта 7 и 5 мм'],
   ['ноль восемь сантиметра, 1 см 2 мм, полсантиметра', '0.8 см, 1.2 см, 0.5 см'],
 ])('factText: %s', (said, written) => expect(factText(said)).toBe(written));
 
@@ -40,13 +42,16 @@ test.each([
   ['гипертрофия', 'гипотрофия', false],
   ['неоднородный', 'однородный', false],
   ['интрамедуллярный', 'экстрамедуллярный', false],
-])('cNear: %s and %s', (a, b, near) => expect(cNear(a, b)).toBe(near));
+])('%s written as %s', (a, b, near) => expect(standsFor(b, a)).toBe(near));
 
 test('words are compared in one alphabet, and a misheard letter is forgiven', () => {
   expect(cWords('PI-RADS 4, грыжа L4-L5, эль четыре, с Fazekas')).toEqual(['пирадс', 'грыжа', 'фазекас']);
   const vocabulary = new Set(['дегидротация', 'кисты', 'гиперинтенсивный']);
   const words = ['дегидратация', 'киста', 'гипоинтенсивный', 'метастаз'];
-  expect(words.filter((word) => dKnown(word, vocabulary))).toEqual(['дегидратация', 'киста']);
+  expect(words.filter((word) => [...vocabulary].some((known) => standsFor(known, word)))).toEqual([
+    'дегидратация',
+    'киста',
+  ]);
 });
 
 test.each([

@@ -1,9 +1,9 @@
 /** Remarks by themselves, where no report tells which sections there are. */
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import { low } from '../../base/wordEdges.ts';
-import { withCommas } from './commas.ts';
 import { isFinding, titles } from './learned.ts';
-import { inOneLine, type ReportReader, reportReader } from './reportReader.ts';
+import { goesOnWith, piecesOf, textOf } from './remarks.ts';
+import { type ReportReader, reportReader } from './reportReader.ts';
 import { METHOD, NAME } from './reportSubjects.ts';
 import { isAdjective, isPreposition } from './wordForms.ts';
 import { wordsOf } from './words.ts';
@@ -15,7 +15,7 @@ const namesFinding = (text: string): boolean => wordsOf(text).some(isFinding);
 
 /** Whether what was said next goes on with the last remark. Another finding is another remark. */
 export const goesOn = (remark: string, next: string): boolean =>
-  !(namesFinding(remark) && namesFinding(next) && !/^и /i.test(next)) && reader().goesOn(remark, next);
+  !(namesFinding(remark) && namesFinding(next) && !/^и /i.test(next)) && goesOnWith(remark, next);
 
 /** Rather a comma too many than two diagnoses that run together. */
 const PERHAPS = -1;
@@ -26,15 +26,13 @@ const withDiagnosesApart = (text: string): string =>
   );
 /** The sentences of a conclusion, which may speak of anything. */
 export const sentencesSaid = (text: string): string[] =>
-  reader()
-    .cut(withDiagnosesApart(text))
-    .map((sentence) => inOneLine(withCommas(sentence, PERHAPS)));
+  piecesOf(withDiagnosesApart(text)).map((sentence) => textOf(sentence, PERHAPS));
 
 /** So probable it has to be. */
 const PROBABLE = 0.6;
 
 /** A remark that suits one title so well names its organ. */
-const SURE = 0.45;
+const SURE = 0.3;
 
 /** «КТ живота», but neither «КТ с контрастом» nor «так, секунду» */
 export const namesOnlyStudy = memoizeByText((remark): boolean => {

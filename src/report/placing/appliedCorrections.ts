@@ -4,20 +4,17 @@
  * name. Where that can't be told for sure, all stays as it was said, so that the doctor is asked.
  */
 import type { Correction } from '../../base/records/drafts.ts';
-import { WORD_END, WORD_START } from '../../base/wordEdges.ts';
-import { CORRECTION_WORDS } from '../language/corrections.ts';
+import { WORD_START } from '../../base/wordEdges.ts';
+import { TURNS_BACK } from '../language/corrections.ts';
 import { dPlain } from '../language/forms.ts';
+import { dNum } from '../language/numbers.ts';
 import { withHyphens } from '../language/spelling.ts';
 import { isSaidAbsent } from './learned.ts';
-import { ALIKE, isDescribing, isSame, type Pair, repairOf, type Word, wordsOf } from './repair.ts';
-import { isAdjective, isPredicate, isPreposition } from './wordForms.ts';
+import { isOtherForm, type Pair, remarksIn, repairOf, type Word } from './repair.ts';
+import { isOblique } from './wordForms.ts';
+import { wordsOf } from './words.ts';
 
-const FILLER = `(?:(?:ах|ну|так|э+|я|это|вс[её]-?таки)${WORD_END}[\\s,]*)*`;
-/** «Ой», «нет, простите», and what stands before «не 12, а 15 мм»; «нет» with a full stop denies, and so does «нет, ой». */
-const TURN = new RegExp(
-  `[\\s,.–—-]*${WORD_START}(?:${FILLER}(?:нет(?!\\s+ой|\\.)|${CORRECTION_WORDS}|не\\s+(?<named>[^,.;]{1,40}?),?\\s+а)${WORD_END}[\\s,.!:–—-]*)+${FILLER}(?=[а-яё\\da-z])`,
-  'gi',
-);
+const TURN = new RegExp(`[\\s,.–—-]*${WORD_START}${TURNS_BACK}(?=[а-яё\\da-z])`, 'gi');
 /** «Нет» and «то есть» may as well deny and explain. */
 const DOUBTFUL = /^[\s.,]*(?:нет|то есть)[\s,.]*$/i;
 
@@ -27,120 +24,51 @@ const clausesOf: Cut = (text) => text.split(/[.;!?](?=\s|$)|,(?!\d)|\n(?!\d|[м�
 /** So many characters before a correction may be meant by it, and so many after it may belong to it. */
 const [LOOKS_BACK, GOES_ON] = [400, 200];
 
-const lastRemark = (words: readonly Word[]): Word[] => words.filter(({ remark }) => remark === words.at(-1)!.remark);
-const denies = (words: readonly Word[]): boolean => words.some(({ isDenied }) => isDenied);
-
-/** «Жидкости слева», «камней в нём» and «данных за острую пневмонию» lack a «нет». */
-function lacksDenial(words: readonly Word[]): boolean {
-  const remark = lastRemark(words);
-  const isBehindLink = (at: number) => remark.slice(0, at).findLast((word) => !isDescribing(word))?.kind === 'link';
-  const told = remark.findLastIndex(
-    ({ kind, text }, at) => /size|level/.test(kind) || isPredicate(text) || (kind === 'finding' && !isBehindLink(at)),
-  );
+/** «Жидкости слева нет», «опухолевой ткани нет» and «нет признаков»: what is mostly said not to be there, or in the genitive. */
+function isDenial(remark: readonly Word[], next: string): boolean {
+  const [first] = remark;
   // «МР-данных»
-  return remark.slice(told + 1).some(({ text }) => isSaidAbsent(text.replace(/^.*-/, '')));
+  const isAbsent = ({ text, isDenied }: Word) => !isDenied && isSaidAbsent(text.replace(/^.*-/, ''));
+  const isGenitive = first && first.start === first.from && isOblique(first.text);
+  return remark.some(isAbsent) || isGenitive || isSaidAbsent(next);
 }
 
-/** Another text takes the place of that from `start` to `end`. */
-type Change = Pick<Word, 'start' | 'end' | 'text'>;
-
-/** «В левой доле киста, ой, справа»: no ending changes. */
-function sideChanged(remark: readonly Word[], { text }: Word, head: string): Change[] {
-  const [side, ...next] = remark.slice(remark.findLastIndex(({ kind }) => kind === 'side'));
-  const noun = next.find((word) => !isDescribing(word));
-  if (!side || !noun || !/^с(?:права|лева)$/.test(text) || text.includes(side.text.slice(0, 3))) return [];
-  return [{ start: side.start, end: noun.end, text: `${head.slice(next[0]!.start, noun.end)} ${text}` }];
-}
-
-/** «В средней доле, ой, в язычковых сегментах очаг»: the place is said anew, and after a mere «нет» with the same noun. */
-function placeAnew(remark: readonly Word[], after: readonly Word[], isDoubtful: boolean): Change[] {
-  const [first, again] = after;
-  const link = [first, again].find((word) => word?.kind === 'link');
-  const place = remark.slice(remark.findLastIndex(({ text }) => text === link?.text));
-  const [start, ...named] = place;
-  // «Узел в верхней доле у корня, ой, в нижней» goes no further.
-  const goesOn = after.filter((word) => word.remark === link?.remark).length > place.length + 1;
-  if (!link || start?.text !== link.text || !named.length || !goesOn) return [];
-  if (named.some(({ kind, text }) => /link|finding|size/.test(kind) || isPredicate(text))) return [];
-  if (isDoubtful && !named.some(({ kind, text }) => kind === 'other' && after.some((word) => word.text === text)))
-    return [];
-  return [{ start: start.start, end: named.at(-1)!.end, text: first!.text }];
-}
-
-const isSaidAgain = ({ text }: Word, words: readonly Word[]): boolean =>
-  words.some((word) => word.text.slice(0, 4) === text.slice(0, 4));
-
-/** None where it isn't plain what changes. */
-function changesOf(pairs: readonly Pair[], before: readonly Word[], after: readonly Word[], tail: string): Change[] {
-  const [first, last] = [pairs[0]!, pairs.at(-1)!];
-  const next = after[after.indexOf(last.now) + 1];
-  const isMore = next?.remark === last.now.remark && !tail.slice(last.now.end, next.start).includes('\n');
-  const left = lastRemark(before).filter(({ start }) => start > last.was.start).length;
-  const said = after.filter(({ remark }) => remark === last.now.remark);
-  // «Канал сужен до 9 мм, ой, не сужен», «значительный перелом, ой, значительный выпот»
-  const isReversed = denies(before.slice(before.indexOf(first.was))) !== denies(said);
-  // «Печень 150 мм, простите, селезёнка 120 мм», «L4-L5 протрузия 3 мм, простите, L5-S1 грыжа 6 мм»
-  const added = after.slice(0, after.indexOf(first.now)).filter((word) => !isDescribing(word) && word.kind !== 'link');
-  const namesOther = added.some(({ kind }) => kind !== 'finding' || !isReversed);
-  if (namesOther || pairs.filter((pair) => !isSame(pair) && !/link|unit/.test(pair.was.kind)).length > 2) return [];
-  const remark = lastRemark(before);
-  const isRepeated = pairs.every(isSame);
-  // What was said before and is now said again changes nothing.
-  if (isRepeated && !remark.includes(first.was)) return [];
-  if (isRepeated && (isReversed || (isMore && left === 1))) {
-    // «Отёка в теле L1 нет, ой, в теле L1 отёк»
-    const isAllAnew = remark.every((word) => word.start >= first.was.start || isSaidAgain(word, said));
-    const start = Math.min(first.was.start, isAllAnew ? remark[0]!.start : Infinity);
-    return [{ start, end: before.at(-1)!.end, text: tail.slice(after[0]!.start, last.now.end) }];
+/** Another text takes the place of that from `start` to `end`. What isn't said again stays: a preposition, a unit. */
+function changeOf({ was, first, now }: Pair, head: string, tail: string): Pick<Word, 'start' | 'end' | 'text'> {
+  if (isOtherForm(now, was)) {
+    let noun = was.after!;
+    while (noun.isAdjective && noun.after) noun = noun.after;
+    return { start: was.from, end: noun.end, text: `${head.slice(was.after!.start, noun.end)} ${now.text}` };
   }
-  // What else was said can only follow the last words: «в левой пазухе, нет, в правой киста».
-  if (isMore && left > 1) return [];
-  return pairs.map(({ was, now }, i) => ({
-    start: was.start,
-    end: was.end,
-    text: tail.slice(pairs[i - 1]?.now.end ?? after[0]!.start, now.end).trim(),
-  }));
+  const keepsLink = first.start === first.from || (was.isAdjective && was.start === was.from);
+  const text = tail.slice(keepsLink ? first.from : first.start, now.end);
+  return { start: keepsLink ? was.from : was.start, end: now.unit ? was.end : was.to, text };
 }
 
-/** «Не 12, а 15 мм» names what gives way. «Шейка не увеличена, а утолщена» doesn't, whatever else was said to be. */
-function namedIn(words: readonly Word[], named: readonly Word[]): readonly Word[] {
-  const at = words.findLastIndex((_, i) => named.every(({ text }, n) => words[i + n]?.text === text));
-  const end = at + named.length;
-  const tells = named.some(({ kind, text }) => kind === 'other' && (isPredicate(text) || isAdjective(text)));
-  return at < 0 || (tells && end < words.length) ? [] : words.slice(at, end + Number(words[end]?.kind === 'unit'));
-}
+function corrected(head: string, { 0: turn, groups }: RegExpExecArray, tail: string, cut: Cut) {
+  const from = head.lastIndexOf(' ', head.length - LOOKS_BACK) + 1;
+  const near = head.slice(from);
+  const remarks = remarksIn(near, cut);
+  const [said = []] = remarksIn(tail.slice(0, GOES_ON), (text) => cut(text).flatMap((remark) => remark.split('\n')));
+  // «Не разрыв, растяжение»
+  if (said[0]?.isDenied && said[0].kind === 'finding' && said[1]?.kind === 'finding') said.shift();
+  // «Не 12, а 15 мм» names what changes.
+  const named = groups!.named && dNum(groups!.named).split(' ');
+  const isNamed = ({ text }: Word) => !named || named.includes(text);
+  const before = named ? remarks.filter((remark) => remark.some(isNamed)).slice(-1) : remarks;
+  const pairs = before.length && said.length ? repairOf(before, said, DOUBTFUL.test(turn)) : [];
+  if (!pairs[0] || !isNamed(pairs[0].was)) return undefined;
 
-/** «Не разрыв, растяжение» without the first two words */
-const withoutDenied = (words: readonly Word[]): readonly Word[] =>
-  words[0]?.isDenied && words[0].kind === 'finding' && words[1]?.kind === 'finding' ? words.slice(1) : words;
-
-/** The doctor may have broken off at a preposition: «мениск без, ой, диск без патологии». */
-function joined(text: string, rest: string): string {
-  const [again, word = ''] = /^\s*([а-яё]+)(?=\s)/.exec(rest) ?? [''];
-  return text + (isPreposition(word) && text.endsWith(` ${word}`) ? rest.slice(again.length) : rest);
-}
-
-function corrected(head: string, { 0: turn, groups }: RegExpExecArray, tail: string, remarksOf: Cut) {
-  const from = head.length > LOOKS_BACK ? head.lastIndexOf(' ', head.length - LOOKS_BACK) + 1 : 0;
-  const said = wordsOf(head.slice(from), from, remarksOf);
-  const before = groups!.named ? namedIn(said, wordsOf(groups!.named, 0, remarksOf)) : said;
-  const after = withoutDenied(wordsOf(tail.slice(0, GOES_ON), 0, remarksOf));
-  if (!before.length || !after.length) return undefined;
-  const { score, pairs } = repairOf(before, after);
-  if (pairs.length && score <= ALIKE && DOUBTFUL.test(turn)) return undefined;
-  const remark = lastRemark(before);
-  const anew = pairs.length ? [] : placeAnew(remark, after, DOUBTFUL.test(turn));
-  const changes = pairs.length
-    ? changesOf(pairs, before, after, tail)
-    : anew.length
-      ? anew
-      : sideChanged(remark, after[0]!, head);
-  if (!changes.length) return undefined;
+  const changes = pairs.map((pair) => changeOf(pair, near, tail));
   const [start, end] = [changes[0]!.start, changes.at(-1)!.end];
-  const text = changes.reduceRight((now, one) => now.slice(0, one.start) + one.text + now.slice(one.end), head);
+  const apply = (text: string) =>
+    changes.reduceRight((now, one) => now.slice(0, one.start) + one.text + now.slice(one.end), text);
+  // The doctor may have broken off at a preposition: «мениск без, ой, латеральный мениск без разрыва».
+  const last = remarks.at(-1)!.at(-1)!;
+  const whole = near.slice(0, last.end) + near.slice(last.end).replace(/\s*[а-яё]+/gi, '');
   return {
-    text: joined(text, tail.slice((pairs.at(-1)?.now ?? after[0]!).end)),
-    correction: { was: head.slice(start, end), now: text.slice(start, end + text.length - head.length) },
+    text: head.slice(0, from) + apply(whole) + tail.slice(pairs.at(-1)!.now.end),
+    correction: { was: near.slice(start, end), now: apply(near.slice(0, end)).slice(start) },
   };
 }
 
@@ -161,10 +89,11 @@ export function withCorrectionsApplied(
   for (let turn = TURN.exec(text); turn; turn = TURN.exec(text)) {
     const { 0: words, index } = turn;
     const head = text.slice(0, index);
-    const denial = /^\s*нет(?=\s+(?:нет?\s|$))/i.exec(words)?.[0];
-    const isDenial = denial && lacksDenial(wordsOf(head.slice(-LOOKS_BACK), 0, remarksOf));
-    const found = isDenial ? undefined : corrected(head, turn, text.slice(index + words.length), remarksOf);
-    TURN.lastIndex = index + (found ? 0 : (isDenial ? denial : words).length);
+    const tail = text.slice(index + words.length);
+    const no = /^[^а-яё]*нет(?![а-яё])/i.exec(words)?.[0];
+    const isDenied = no && isDenial(remarksIn(head.slice(-LOOKS_BACK), remarksOf).at(-1) ?? [], wordsOf(tail)[0]!);
+    const found = isDenied ? undefined : corrected(head, turn, tail, remarksOf);
+    TURN.lastIndex = index + (found ? 0 : (isDenied ? no : words).length);
     if (!found) continue;
     text = found.text;
     fixed.push(found.correction);

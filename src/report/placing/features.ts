@@ -23,8 +23,6 @@ export const tokensOf = (text: string): Token[] =>
     end: index + found.length,
   }));
 
-export const isLevel = (word: string): boolean => word.startsWith('§');
-
 const GROUP = 4;
 const isNumber = (word: string) => /^\d/.test(word);
 
@@ -41,43 +39,29 @@ export function groupsOf(word: string): string[] {
 export const pairOf = (before: string, word: string): string[] =>
   isNumber(before) || isNumber(word) ? [] : [`${before.slice(0, 5)}+${word.slice(0, 5)}`];
 
-/** The endings that nouns have behind «с», «в» or another noun. */
-const CASES = [/(?:[оеё]м|[ая]ми|ью|ей|ой)$/, /(?:[ая]х|е)$/, /(?:ов|ев|ых|их|ого|его)$/, /(?:а|я|ы|и|у|ю)$/];
-const caseOf = (word: string): number => CASES.findIndex((ending) => ending.test(word));
-
-/** What the words around a gap tell of whether a remark begins there. */
+/** What the words around a gap tell of whether a remark begins there: their beginnings and endings, alone and together. */
 export function gapFeatures(words: readonly string[], at: number): string[] {
-  const word = (i: number) => (words[i] === undefined ? '|' : isNumber(words[i]!) ? '0' : words[i]!);
-  const ending = (i: number, length: number) => word(i).slice(-length);
-  const [before, next, third] = [word(at - 1), word(at), word(at + 1)];
-  const [last, first, second] = [ending(at - 1, 2), ending(at, 2), ending(at + 1, 2)];
+  const word = (i: number) => {
+    const found = words[at + i] ?? '|';
+    return isNumber(found) ? '0' : found;
+  };
+  const start = (i: number) => `${i}${word(i).slice(0, 5)}`;
+  const end = (i: number, length = 2) => `${i}-${word(i).slice(-length)}`;
   return [
     '',
-    `a${before}`,
-    `b${ending(at - 1, 3)}`,
-    `c${last}`,
-    `d${next}`,
-    `e${ending(at, 3)}`,
-    `f${next.slice(0, 5)}`,
-    `g${ending(at + 1, 3)}`,
-    `h${third.slice(0, 5)}`,
-    `i${last}_${first}`,
-    `j${first}_${second}`,
-    `k${ending(at - 2, 2)}_${last}`,
-    `l${last}_${first}_${second}`,
-    `m${before.slice(0, 5)}_${next.slice(0, 5)}`,
-    `n${next.slice(0, 4)}_${third.slice(0, 4)}`,
-    `o${second}_${ending(at + 2, 2)}`,
-    `r${word(at - 2).slice(0, 5)}`,
-    `s${word(at - 3).slice(0, 5)}`,
-    `t${word(at + 2).slice(0, 5)}`,
-    `u${word(at + 3).slice(0, 5)}`,
-    `x${ending(at - 3, 2)}`,
-    `y${ending(at + 2, 2)}`,
-    // «С компрессией и стенозом» goes on.
-    `w${caseOf(next)}${before.length < 3 ? before : ''}`,
+    ...[-1, 0].flatMap((i) => [`${i}=${word(i)}`, end(i, 3)]),
+    ...[-4, -3, -2, -1, 0, 1, 2, 3].flatMap((i) => [start(i), end(i)]),
+    ...[-2, -1, 0, 1].map((i) => end(i) + end(i + 1)),
+    ...[-1, 0].map((i) => start(i) + start(i + 1)),
+    end(-1) + end(0) + end(1),
   ];
 }
+
+/** What tells whether a remark goes on about the section of the last one, of which it was learned under `title`. */
+export const holdFeatures = (last: readonly string[], title: string, words: readonly string[]): string[] => [
+  ...gapFeatures([...last, ...words], last.length),
+  ...words.map((word) => `${title}>${word.slice(0, 5)}`),
+];
 
 const DENIES = /^(?:не|нет|без|ни)$/;
 
@@ -101,16 +85,6 @@ export function qualityFeatures(words: readonly string[]): string[] {
   return [...new Set([...features, `${stems.at(-1)}$`, ''])];
 }
 
-/**
- * What tells whether a remark makes sense only right behind the one before it: «под ним отёк», «сосуды её проходимы». What was
- * found at a level (`isAtLevel`) is mostly followed by more of that level: «канал сужен до 7 мм».
- */
-export const relianceFeatures = (words: readonly string[], isAtLevel = false): string[] => [
-  ...qualityFeatures(words),
-  ...gapFeatures(words, 0),
-  ...(isAtLevel && !words.some(isLevel) ? ['§', ...words.map((word) => `§${word.slice(0, 5)}`)] : []),
-];
-
 /** So many places the weights of features have; rare ones may share a place. */
 export const PLACES = 2 ** 19;
 
@@ -119,17 +93,4 @@ export function placeOf(feature: string): number {
   let hash = 0x811c9dc5;
   for (let i = 0; i < feature.length; i++) hash = Math.imul(hash ^ feature.charCodeAt(i), 0x01000193);
   return (hash ^ (hash >>> 15)) & (PLACES - 1);
-}
-
-/**
- * Of the network that finds marks: how many rows of numbers the parts of words share, and how many numbers stand for a word, for what
- * it has read so far, and for a gap.
- */
-export const NETWORK = { rows: 2 ** 15, word: 48, read: 96, gap: 64 };
-
-/** The rows that stand for a word together: its own, and those of its beginning and its ending. */
-export function rowsOf(word: string): number[] {
-  const known = isNumber(word) ? '0' : word;
-  const parts = [known, `${known.slice(0, 4)}-`, `${known.slice(0, 6)}=`, `-${known.slice(-3)}`, `=${known.slice(-2)}`];
-  return parts.map((part) => placeOf(part) % NETWORK.rows);
 }

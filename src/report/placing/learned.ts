@@ -4,16 +4,13 @@ import { memoizeByText } from '../../base/memoizeByText.ts';
 import { placeOf } from './features.ts';
 import learned from './learned.json';
 
-export const { titles, begins: beginnings, unity } = learned;
+export const { titles, begins: beginnings } = learned;
 /** Behind the titles stands how much a word tells that its remark goes on about the section of the last one. */
 export const AGAIN = titles.length;
 
 const FIRST_TITLE = 'À'.charCodeAt(0);
 const ZERO = 'O'.charCodeAt(0);
 const { step } = learned;
-/** The largest that is normal, in millimetres. */
-export const sizes: Readonly<Record<string, number>> = learned.sizes;
-
 /**
  * Where what a part of a word tells begins in `learned.words`; 0 for nothing. Its lines are sorted, and only those that are
  * asked for are read: an index of all would hold the window.
@@ -33,7 +30,7 @@ const startOf = memoizeByText((feature): number => {
 });
 
 /** The bytes that a text in base 64 holds. */
-export function bytesIn(text: string): Int8Array<ArrayBuffer> {
+function bytesIn(text: string): Int8Array {
   const letters = atob(text);
   const bytes = new Int8Array(letters.length);
   for (let i = 0; i < bytes.length; i++) bytes[i] = letters.charCodeAt(i);
@@ -76,10 +73,6 @@ export const clauseShapeScore = scorer(learned.clauseShapes);
 
 /** Above 0 where a statement is a clause of the sentence before it. */
 export const clauseScore = scorer(learned.clauses);
-
-const relianceScore = scorer(learned.reliance);
-/** Above 0 for what makes sense only right behind the remark before it. */
-export const reliance = (features: readonly string[]): number => relianceScore(features.map(placeOf));
 
 const normalScore = scorer(learned.normal);
 /** Above 0 for what is normal. */

@@ -2,13 +2,12 @@
 /** What the sections of a report speak of: under which titles it was learned. */
 import type { ReportTemplate, SectionHeading } from '../../base/records/report.ts';
 import { low } from '../../base/wordEdges.ts';
-import { capitalised } from '../language/finishSentence.ts';
-import { distinct } from '../language/forms.ts';
+import { sentencesOf } from '../language/forms.ts';
 import { segmentLevel } from '../language/segments.ts';
 import templates from '../templates/templates.json';
-import { groupsOf, tokensOf } from './features.ts';
+import { tokensOf } from './features.ts';
 import { titles } from './learned.ts';
-import { pathReader, type Subject } from './path.ts';
+import { type Subject, sharesOf } from './shares.ts';
 import { plainOfTemplate, SEGMENT, titleKey } from './titles.ts';
 import { isPreposition } from './wordForms.ts';
 
@@ -34,8 +33,6 @@ export const METHOD = 'Методика';
 export const ALL = 'Описание';
 /** Where the segments of a spine have no sections of their own, this tells of them. */
 export const DISCS = 'Межпозвонковые диски';
-/** What a report has no section for. */
-const ELSEWHERE = titles.indexOf('');
 
 /** «Над» would also be in «надпочечники». */
 const stemsOf = (title: string): string[] =>
@@ -55,79 +52,63 @@ export function isNamedIn({ t, aliases = [] }: SectionHeading, text: string): bo
   return names.some((name) => holds(said, name) || (OF_ALL.test(low(text)) && holds(said, name.slice(-1))));
 }
 
-/** «Связки» is in «Коллатеральные связки». */
-export const isPartOfName = (sections: readonly SectionHeading[], word: string): boolean =>
-  sections.some(({ t, aliases = [] }) => [t, ...aliases].some((name) => holds(stemsOf(name), stemsOf(word))));
-
 /** «Остальные диски» tells of every segment. */
 export const namesAllLevels = (text: string): boolean => OF_ALL.test(low(text)) && /диск|сегмент|уровн/i.test(text);
-
-/** A title that shares a word with a section's name may tell so much less of it than the best one does. */
-const ALIKE = 3;
-
-/** «Лимфоузлы» are another name of «Лимфатические узлы». */
-const isAlso = (name: string): string | undefined =>
-  (templates as ReportTemplate[])
-    .flatMap((template) => template.sections)
-    .find(({ aliases }) => aliases?.some((alias) => low(alias) === low(name)))?.t;
-
-/** What was learned under the titles that a name holds, or that hold the name. */
-function titlesNamed(name: string): number[] {
-  const known = titles.indexOf(titleKey(capitalised(name)));
-  const other = known >= 0 ? known : titles.indexOf(isAlso(name) ?? name);
-  if (other >= 0) return [other];
-  const stems = stemsOf(name);
-  const alike = titles.flatMap((title, at) =>
-    holds(stems, stemsOf(title)) || holds(stemsOf(title), stems) ? [at] : [],
-  );
-  // «Позвонки» isn't «Позвоночный канал», and «Мозг» no «Костный мозг».
-  const words = tokensOf(name).map(({ word }) => word);
-  const scores = pathReader(alike.map((title) => ({ title }))).shares(words);
-  return alike.filter((_, i) => scores[i]! > Math.max(...scores) - ALIKE);
-}
-
-/** What was learned of a section: under its own title, else under those of all that its names and its ready text name. */
-function titlesFor({ t, aliases = [], x = '' }: KnownSection): number[] {
-  const own = titles.indexOf(titleKey(t));
-  if (own >= 0) return [own];
-  const named = [t, ...aliases].flatMap((name) => name.split(/\s+и\s+|\s*[,/]\s*/)).flatMap(titlesNamed);
-  const described = stemsOf(plainOfTemplate(x));
-  return distinct([...named, ...titles.flatMap((title, at) => (holds(described, stemsOf(title)) ? [at] : []))]);
-}
 
 export interface ReportSubject extends Subject {
   to: number;
 }
 
-const OF_ITS_LEVEL: ReportSubject = { title: titles.indexOf(SEGMENT), to: OF_LEVEL };
+/** «Лимфоузлы» are another name of «Лимфатические узлы». */
+const ALSO = new Map(
+  (templates as ReportTemplate[])
+    .flatMap(({ sections }) => sections)
+    .flatMap(({ t, aliases = [] }) => aliases.map((alias) => [low(alias), t])),
+);
+const knownTitle = (t: string): string | undefined =>
+  [titleKey(t), ALSO.get(low(t))].find((title) => title && titles.includes(title));
+
+const sharesOfTitles = sharesOf(titles.map((_, title) => ({ title })));
+
+/** How well a title suits a section: it is its own, it holds its name, or their words are alike. */
+const [OWN, HOLDS] = [2, 1];
+/** Beside the title that suits a name best, others may do so much less. */
+const ALIKE = 0.1;
+/** What comes so near to a section has no place elsewhere. */
+const NEAR = -0.01;
+
+/** For each title; below 0 where it only comes near. The words and the ready text tell of a section with an unknown name. */
+function suitedBy({ t, k, aliases = [], x = '' }: KnownSection): readonly number[] {
+  if (k || t === OTHERS) return [];
+  const own = knownTitle(t);
+  const texts = own ? [t] : [t, ...aliases, ...sentencesOf(plainOfTemplate(x))];
+  const shares = texts.map((text) => sharesOfTitles(tokensOf(text).map(({ word }) => word)));
+  return titles.map((title, at) => {
+    if (title === own) return OWN;
+    const most = Math.max(...shares.map((share) => share[at]!));
+    const isAlike = shares.some((share) => share[at]! > ALIKE * Math.max(...share));
+    if (isAlike && isNamedIn({ t }, title)) return HOLDS + most;
+    return own ? -most : isAlike ? most : 0;
+  });
+}
 
 /** `others`: the section of whatever has none of its own. */
 export function subjectsOf(sections: readonly KnownSection[], others: number): ReportSubject[] {
-  const hasSegments = sections.some(({ t }) => segmentLevel(t));
-  const own = sections.flatMap((section, to): ReportSubject[] => {
-    const { t, k, aliases = [] } = section;
-    if (k || t === OTHERS) return [];
-    if (segmentLevel(t)) return [OF_ITS_LEVEL];
-    const known = [...titlesFor(section), ...(t === DISCS && !hasSegments ? [OF_ITS_LEVEL.title] : [])];
-    if (known.length) return known.map((title) => ({ title, to }));
-    const words = tokensOf([t, ...aliases].join(' ')).map(({ word }) => word);
-    return [{ title: ELSEWHERE, to, own: new Set(words.flatMap(groupsOf)) }];
-  });
   const names = new Set(sections.map(({ t }) => t));
-  const isBuiltIn = (templates as ReportTemplate[]).some((template) =>
-    template.sections.every(({ t }) => names.has(t)),
-  );
-  // What belongs under any other title has no section here.
-  const isLacking = (title: string, at: number) =>
-    !own.some((subject) => subject.title === at) && !(title === DISCS && hasSegments);
-  const elsewhere = titles.flatMap((title, at) =>
-    isLacking(title, at) ? [{ title: at, to: others, isLacking: true }] : [],
-  );
+  // These have a place for whatever is said of their studies.
+  const hasAll =
+    !names.has(ALL) &&
+    (templates as ReportTemplate[]).some((template) => template.sections.every(({ t }) => names.has(t)));
+  const suits = sections.map(suitedBy);
+  const subjects = titles.flatMap((name, title): ReportSubject[] => {
+    if (name === SEGMENT && sections.some(({ t }) => segmentLevel(t))) return [{ title, to: OF_LEVEL }];
+    const shares = suits.map((suited) => suited[title] ?? 0);
+    const most = Math.max(...shares);
+    if (most === OWN || (!hasAll && most > 0)) return [{ title, to: shares.indexOf(most) }];
+    return hasAll || Math.min(...shares) < NEAR ? [] : [{ title, to: others }];
+  });
   return [
-    // The built-in templates have a place for whatever is said of their studies. First: where nothing tells, it is not the
-    // section that nothing was learned of.
-    ...(isBuiltIn && !names.has(ALL) ? [] : elsewhere),
-    ...new Map(own.map((subject) => [`${subject.title} ${subject.to}`, subject])).values(),
+    ...subjects,
     { title: titles.indexOf(OTHERS), to: others },
     { title: titles.indexOf(STUDY), to: WHOLE_STUDY },
     ...(names.has(NAME) ? [] : [{ title: titles.indexOf(NAME), to: sections.findIndex(({ t }) => t === METHOD) }]),

@@ -1,11 +1,17 @@
+// no-i18n-file: Russian endings
 /** What tells whether words are one whole remark: how many they are, what they may do in a sentence, and in which order. */
+import { memoizeByText } from '../../base/memoizeByText.ts';
 import { PLACES } from './features.ts';
+import { isAdjective, isOblique, isPredicate, isPreposition } from './wordForms.ts';
 
 /** What a remark is counted for having: each of these once, twice or not at all. */
-export const COUNTED = { finding: 1, predicate: 2, structure: 3, denial: 4, absent: 5, number: 6 } as const;
+const [NUMBER, DENIAL, PREDICATE] = [0, 1, 2];
+const COUNTED = 3;
+const [ADJECTIVE, OBLIQUE] = [3, 4];
+/** Behind these a word stands for itself, or for all with its ending. */
+const OTHERS = 16;
 /** No remark is longer. */
 export const LONGEST = 45;
-const MOST_COUNTED = 6;
 /** The order of so many words is a trait of its own. */
 const FEW = 6;
 
@@ -19,46 +25,60 @@ const mixed = (kind: number, a: number, b = 0, c = 0, d = 0): number => {
   return (hash ^ (hash >>> 15)) & (PLACES - 1);
 };
 
+const hashOf = (text: string): number => {
+  let hash = 0x811c9dc5;
+  for (let i = 0; i < text.length; i++) hash = withValue(hash, text.charCodeAt(i));
+  return (hash ^ (hash >>> 15)) & 0xffff;
+};
+
+function kindOf(word: string): number {
+  if (/^\d/.test(word)) return NUMBER;
+  if (/^(?:нет|не|без|ни|отсутству[а-я]+)$/.test(word)) return DENIAL;
+  if (isPreposition(word)) return OTHERS + hashOf(word);
+  if (isPredicate(word)) return PREDICATE;
+  if (isAdjective(word)) return ADJECTIVE;
+  return isOblique(word) ? OBLIQUE : OTHERS + hashOf(word.slice(-2));
+}
+
 export interface ShapedWord {
   /** What it may do in a sentence. */
   kind: number;
   /** A number for its beginning. */
   stem: number;
 }
-
-/** All counts are one number: once, twice or not at all are the digits of a power of three. */
-const countIn = (counts: number, kind: number): number => Math.floor(counts / 3 ** kind) % 3;
+export const shapedWord = memoizeByText((word): ShapedWord => ({ kind: kindOf(word), stem: hashOf(word.slice(0, 6)) }));
 
 /** Where the weights of all that tells it stand, for the words from one to before another. */
 export function shapeOf(words: readonly ShapedWord[], from: number, to: number): number[] {
-  let [counts, order] = [0, 1];
   const length = to - from;
+  const counts = [0, 0, 0];
+  let order = 1;
   for (let i = from; i < to; i++) {
     const { kind } = words[i]!;
-    if (kind <= MOST_COUNTED && countIn(counts, kind) < 2) counts += 3 ** kind;
+    if (kind < COUNTED) counts[kind] = Math.min(counts[kind]! + 1, 2);
     if (length <= FEW) order = Math.imul(order, 31) + kind;
   }
   const kindAt = (i: number) => (i < from || i >= to ? -1 : words[i]!.kind);
   const stemAt = (i: number) => words[i]?.stem ?? 0;
   const [first, second, last] = [kindAt(from), kindAt(from + 1), kindAt(to - 1)];
-  const denies = countIn(counts, COUNTED.denial);
-  const states = countIn(counts, COUNTED.finding) + 3 * countIn(counts, COUNTED.predicate);
+  const [numbers, denials, predicates] = counts as [number, number, number];
+  const says = 3 * denials + predicates;
   const size = Math.min(length, 8);
   return [
     mixed(1, Math.min(length, 20)),
-    mixed(2, counts),
-    mixed(3, counts, first),
-    mixed(4, counts, last),
-    mixed(5, size, states, denies),
-    mixed(6, first, second, denies, states),
+    mixed(2, numbers, says),
+    mixed(3, numbers, says, first),
+    mixed(4, numbers, says, last),
+    mixed(5, size, says),
+    mixed(6, first, second, says),
     mixed(7, first, last, size),
-    mixed(10, stemAt(from), denies, states),
-    mixed(11, stemAt(to - 1), denies, states),
-    mixed(12, kindAt(to - 2), last, size),
-    mixed(13, first, second, kindAt(from + 2)),
-    length <= FEW ? mixed(8, order) : mixed(9, size),
-    mixed(14, stemAt(from), stemAt(from + 1)),
-    mixed(15, stemAt(to - 2), stemAt(to - 1)),
-    mixed(16, stemAt(from), stemAt(to - 1)),
+    mixed(8, length <= FEW ? order : size),
+    mixed(9, stemAt(from), says),
+    mixed(10, stemAt(to - 1), says),
+    mixed(11, kindAt(to - 2), last, size),
+    mixed(12, first, second, kindAt(from + 2)),
+    mixed(13, stemAt(from), stemAt(from + 1)),
+    mixed(14, stemAt(to - 2), stemAt(to - 1)),
+    mixed(15, stemAt(from), stemAt(to - 1)),
   ];
 }

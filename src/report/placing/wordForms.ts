@@ -7,8 +7,6 @@ export const OF_PLACE =
 const LINKS = /^(?:со?|без|и|или|а|но|не|ни|нет|для|об?|ко?|после|также|как|что|это)$/;
 export const isPreposition = (word: string): boolean => OF_PLACE.test(word) || LINKS.test(word);
 
-/** «Левой почки» */
-export const isSideOfPair = (word: string): boolean => /^(?:лев|прав)(?!ил)(?:осторонн)?[а-я]{2,3}$/.test(word);
 const ADVERB =
   /^(?:[а-я]{3,}(?:енно|ично|льно|ивно|узно|ерно|ярно|урно)|больше|меньше|слегка|резко|вероятно|частично|чуть|очень)$/;
 /** In the nominative, as its noun: «умеренный выпот», but neither «образование» nor «образований». */

@@ -5,7 +5,8 @@ import { textOf, tidyText } from '../editor/markup.ts';
 import { asSentence, trimmedPieces } from '../language/forms.ts';
 import { asWritten } from '../language/spelling.ts';
 import { withCorrectionsApplied } from '../placing/appliedCorrections.ts';
-import { readerOf, remarksOf } from '../placing/reportReader.ts';
+import { piecesOf, remarksOf } from '../placing/remarks.ts';
+import { readerOf } from '../placing/reportReader.ts';
 
 export interface Continued {
   text: string;
@@ -21,14 +22,14 @@ function without(texts: Record<number, string>, at: number, sentence: string): R
 
 /** What was said after the draft, and the draft that it extends. */
 export function continued(said: string, kept: KeptDraft, sections: readonly ReportSection[]): Continued {
-  const last = remarksOf(kept.said, sections).at(-1) ?? '';
+  const last = remarksOf(kept.said).at(-1) ?? '';
   const was = asSentence(asWritten(last));
   const at = sections.findIndex(({ k }, i) => !k && kept.secs[i]?.split('\n').includes(was));
   const [first = '', ...rest] = trimmedPieces(said, /\n+/);
   // The doctor may have changed or moved it since.
   if (!last || at < 0 || !first) return { text: said, kept };
   const reader = readerOf(sections.map((section) => ({ ...section, x: textOf(section.tpl) })));
-  const [remark, ...others] = reader.read(withCorrectionsApplied(`${last}\n${first}`, reader.cut).text);
+  const [remark, ...others] = reader.read(withCorrectionsApplied(`${last}\n${first}`, piecesOf).text);
   if (!remark || others.length) return { text: said, kept };
   return {
     text: [remark.text, ...rest].join('\n'),

@@ -5,7 +5,7 @@ import type { DraftSection } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
 import { saysCorrection } from '../../language/corrections.ts';
 import { finishSentence } from '../../language/finishSentence.ts';
-import { allMatches, clinicalLines, wordStart } from '../../language/forms.ts';
+import { allMatches, sentencesOf, wordStart } from '../../language/forms.ts';
 import { saysNormal } from '../../placing/normal.ts';
 import { type SectionRouter, sectionRouter } from '../sectionRouter.ts';
 import { conclusionIndex, sectionAgrees, writtenSections } from '../sections.ts';
@@ -44,7 +44,7 @@ function addBriefEvidence(evidence: Evidence, line: string, title: string): void
 function spokenEvidence(speech: string, sections: DraftSection[], route: SectionRouter): Evidence {
   const evidence: Evidence = new Map();
   let context = '';
-  for (const line of clinicalLines(speech)) {
+  for (const line of sentencesOf(speech)) {
     const { to, body, explicit } = route(line);
     context = explicit ? sections[to]!.t : (CONTEXT_LABEL.exec(line)?.[1] ?? context);
     if (!CONTEXT_SECTION.test(context)) addBriefEvidence(evidence, body, context);
@@ -56,7 +56,7 @@ function writtenEvidence(secs: SectionTexts, sections: DraftSection[], route: Se
   const evidence: Evidence = new Map();
   for (const { section, at, text } of writtenSections(sections, secs)) {
     if (!section.t || section.k || CONTEXT_SECTION.test(section.t) || !sectionAgrees(section.t, text)) continue;
-    for (const line of clinicalLines(text))
+    for (const line of sentencesOf(text))
       if ([-1, at].includes(route(line).to)) addBriefEvidence(evidence, line, section.t);
   }
   return evidence;
@@ -81,7 +81,7 @@ export function verifiedBrief(
     writtenEvidence(secs, sections, route),
   ];
   const brief = new Set<string>();
-  for (const item of clinicalLines(text)) {
+  for (const item of sentencesOf(text)) {
     const line = item.replace(/^[-•]\s+/, '');
     if (!draftSpeech(line).text) continue;
     const key = briefKey(line);

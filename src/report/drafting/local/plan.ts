@@ -8,6 +8,7 @@ import { distinct, wordStart } from '../../language/forms.ts';
 import { asWritten } from '../../language/spelling.ts';
 import { standing, withCorrectionsApplied } from '../../placing/appliedCorrections.ts';
 import { resemblesFinding } from '../../placing/normal.ts';
+import { piecesOf } from '../../placing/remarks.ts';
 import { type PlacedRemark, readerOf } from '../../placing/reportReader.ts';
 import { type KnownSection, WHOLE_STUDY } from '../../placing/reportSubjects.ts';
 import { conclusionRange, dictatedConclusion } from '../conclusion/dictated.ts';
@@ -53,7 +54,7 @@ function* remarksIn(stretch: string, sections: readonly KnownSection[]): Steps<P
 const needsAttention = (text: string): boolean => saysCorrection(text) || takesBack(text) || soundsGarbled(text);
 
 export function* planning(sections: KnownSection[], heard: string): Steps<RoutingPlan> {
-  const { text: said, fixed } = withCorrectionsApplied(asWritten(heard), readerOf(sections).cut);
+  const { text: said, fixed } = withCorrectionsApplied(asWritten(heard), piecesOf);
   const result: RoutingPlan = { items: [], unclear: [], attention: [], fixed };
   const place = (to: number, text: string) => {
     if (to < 0 || text.includes('?')) result.unclear.push(text);

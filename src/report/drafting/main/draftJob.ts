@@ -146,7 +146,7 @@ export async function createDraftJob(
 
     async fromAnswer(raw) {
       if (way === 'phrases') return assembled(raw);
-      const draft = way === 'pieces' ? checkPieces(raw, subject, ext, kb) : checkDraft(raw, sections, said, ext);
+      const draft = way === 'pieces' ? checkPieces(raw, subject, ext) : checkDraft(raw, sections, said, ext);
       if (!draft || Object.keys(draft.secs).length === 0) return assembled(null);
       const doubts = [...(draft.doubts ?? []), ...misplaced(sections, draft.secs)];
       const corrections = [...fixed, ...(draft.fixed ?? [])];

@@ -5,9 +5,8 @@
  */
 import { low } from '../../../base/wordEdges.ts';
 import { allMatches, phraseSplit } from '../../language/forms.ts';
-import { dEdit1 } from '../../language/nearWords.ts';
 import { isEponym } from '../namesInTerms.ts';
-import { isOrdinary, ordinaryWords } from '../ordinaryWords.ts';
+import { isNearOrdinary, isOrdinary, ordinaryWords } from '../ordinaryWords.ts';
 import { isGivenName } from '../personalData.ts';
 import { COUNT_WORD } from '../personalNumbers.ts';
 import { stem } from '../pieces/words.ts';
@@ -69,11 +68,7 @@ function looksMedical(word: string): boolean {
   if (MEDICAL_FORMS.some((form) => form.test(word))) return true;
   if (isCompound(word)) return true;
   if (soundsOrdinary(word)) return true;
-  return (
-    !SURNAME.test(word) &&
-    word.length >= 7 &&
-    [...ordinaryWords()].some((known) => known.length >= 6 && dEdit1(word, known))
-  );
+  return !SURNAME.test(word) && isNearOrdinary(word);
 }
 
 const WORDS = /[А-ЯЁа-яё]{3,}/g;

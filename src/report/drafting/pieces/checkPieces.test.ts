@@ -4,14 +4,13 @@ import { checkPieces } from './checkPieces.ts';
 import { tidy } from './words.ts';
 
 const SECTIONS = titled('Описание', 'Сегмент L1-L2', 'Сегмент L2-L3', 'Сегмент L3-L4', 'Сегмент L4-L5', 'Заключение');
-const KB = { regions: {}, slang: {} };
 
 type Piece = { h: string; t: string; to: unknown; x?: true; maybe?: object };
 
 function check(pieces: Piece[], { said = pieces.map(({ h }) => h).join(' '), alt = '', rest = {} } = {}) {
   const subject = { tplName: '', modality: 'МРТ', group: 'Позвоночник · брюшная полость', sections: SECTIONS, said };
   const answer = `Вот ответ:\n\`\`\`json\n${JSON.stringify({ p: pieces, ...rest })}\n\`\`\``;
-  return checkPieces(answer, subject, { alt }, KB)!;
+  return checkPieces(answer, subject, { alt })!;
 }
 
 test.each([

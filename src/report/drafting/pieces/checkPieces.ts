@@ -7,10 +7,9 @@ import type {
   DraftExtras,
   SectionTexts,
 } from '../../../base/records/drafts.ts';
-import type { KnowledgeBase } from '../../../base/records/knowledgeBase.ts';
-import { asWritten } from '../../language/asWritten.ts';
 import { FIX, takesBack } from '../../language/corrections.ts';
 import { segmentLevel } from '../../language/segments.ts';
+import { wordedLike } from '../../language/wordedLike.ts';
 import { conclusionEdit } from '../conclusion/conclusionEdit.ts';
 import { conclusionRange, dictatedConclusion } from '../conclusion/dictated.ts';
 import { verifiedBrief } from '../conclusion/verifiedBrief.ts';
@@ -20,7 +19,6 @@ import { conclusionIndex } from '../sections.ts';
 import { applyCalculation } from '../spleen/spleenIndex.ts';
 import { draftSpeech } from '../spokenOrders.ts';
 import { type AnchoredPiece, createCursor, type DraftPiece, readAnswer } from './anchoring.ts';
-import { dictionaryOf } from './dictionary.ts';
 import { facts, levels, norm } from './facts.ts';
 import { isIdle, isTalk } from './idleWords.ts';
 import { evidenceOf, judgePiece, withDictatedSize } from './judgePiece.ts';
@@ -56,7 +54,6 @@ export function checkPieces(
   raw: string,
   { sections, said: dictation, group }: DraftSubject,
   ext: DraftExtras,
-  kb: KnowledgeBase,
 ): AssembledDraft | null {
   const answer = readAnswer(raw, sections.length);
   if (!answer) return null;
@@ -72,7 +69,7 @@ export function checkPieces(
   const conclusion = conclusionIndex(sections);
   const dictated = conclusion < 0 ? '' : dictatedConclusion(said, sections);
   const stretch = dictated ? conclusionRange(said, sections) : null;
-  const evidence = evidenceOf(dictionaryOf(kb, group), pieces, ext.alt);
+  const evidence = evidenceOf(ext.alt);
   const route = sectionRouter(sections);
 
   const secs: SectionTexts = {};
@@ -128,7 +125,7 @@ export function checkPieces(
               ? [{ text, maybe: '', why: 'смысл' }]
               : []),
             ...(strayed ? [{ text, maybe: '', why: 'раздел' }] : []),
-            ...marksOf({ ...anchored, heard: asWritten(heard, mended) }, text, verdict, answer!.doubt, evidence),
+            ...marksOf({ ...anchored, heard: wordedLike(heard, mended) }, text, verdict, answer!.doubt, evidence),
           ];
     for (const to of chosen) write(to, text, heard, marks);
   }

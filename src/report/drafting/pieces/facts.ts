@@ -5,7 +5,6 @@ import { FIX, PLAIN_FIX } from '../../language/corrections.ts';
 import { factText } from '../../language/factText.ts';
 import { allMatches, dWords, sameLists, wordStart } from '../../language/forms.ts';
 import { ORDINAL_STEMS, ordinalOf } from '../../language/numbers.ts';
-import { keepsOldAnswer } from '../../language/opposites.ts';
 import { far, stem, withSignsInWords } from './words.ts';
 
 const BOTH_SIDES = wholeWord('со? (?:двух|обеих) сторон', 'g');
@@ -134,7 +133,6 @@ export function corrected(heardText: string, mendedText: string): boolean | null
     among(heard.side.slice(-1), mended.side) &&
     among(mended.lev, heard.lev) &&
     among(lastSaid('lev'), mended.lev) &&
-    !keepsOldAnswer(heardText.split(FIX).at(-1)!, mendedText) &&
     mended.neg.length <= heard.neg.length &&
     standingNegations(heardText).every((word) => mended.neg.some((negated) => sameWord(word, negated)))
   );

@@ -1,21 +1,18 @@
 // no-i18n-file: spoken Russian, and the labels of doubts
 /** Decides whether the model's text of a piece may stand in place of the doctor's words. */
 import { escapePattern, low, wholeWord } from '../../../base/wordEdges.ts';
-import { asWritten } from '../../language/asWritten.ts';
 import { FIX, isReversed } from '../../language/corrections.ts';
 import { dWords, sameLists } from '../../language/forms.ts';
-import { changedSense } from '../../language/opposites.ts';
+import { wordedLike } from '../../language/wordedLike.ts';
+import { changedSense } from '../changedSense.ts';
 import { changedCount } from '../howMany.ts';
-import type { AnchoredPiece, DraftPiece } from './anchoring.ts';
-import type { Dictionary } from './dictionary.ts';
+import type { AnchoredPiece } from './anchoring.ts';
 import { changed, corrected, facts, levels, norm, type TextFacts } from './facts.ts';
 import { hasForeignTerm, lost, moved, type OddWord, repeated, strange } from './wordChecks.ts';
 import { anyWithin, FILLER, HARD, stem, stemsOf, tidy, tokens } from './words.ts';
 
 /** What all pieces of one answer are judged against. */
 export interface Evidence {
-  dictionary: Dictionary;
-  pieces: DraftPiece[];
   /** The other transcripts of the same sound. */
   alt: { facts: TextFacts; words: string[]; stems: string[] } | null;
 }
@@ -67,24 +64,15 @@ function explainedValues(risks: Set<string>, heard: TextFacts, mended: TextFacts
 }
 
 /** More words come from nowhere than there are garbled words that they could stand for. */
-function hasExtraWords(odd: OddWord[], { piece, heard }: AnchoredPiece, text: string, evidence: Evidence): boolean {
+function hasExtraWords(odd: OddWord[], { heard }: AnchoredPiece, text: string, evidence: Evidence): boolean {
   const written = tokens(text).map(stem);
   const garbled = tokens(heard).filter(
     (token) => !FILLER.test(token) && !/^\d/.test(token) && !anyWithin(0.34, stem(token), written),
   );
-  const namedElsewhere = (word: string) =>
-    /(?:ого|его|ой|ая|ый|ий|ое|ом|ых|ые|ую)$/.test(word) &&
-    !HARD.test(word) &&
-    evidence.pieces.some((other) => other !== piece && stemsOf(other.t).includes(stem(word)));
   const fromNowhere = odd.filter(
-    (word) =>
-      !word.back &&
-      !word.heard &&
-      !anyWithin(0.2, stem(word.text), evidence.alt?.stems ?? []) &&
-      !namedElsewhere(word.text),
+    (word) => !word.back && !word.heard && !anyWithin(0.2, stem(word.text), evidence.alt?.stems ?? []),
   );
-  const allTerms = fromNowhere.every((word) => evidence.dictionary.terms.has(stem(word.text)));
-  return fromNowhere.length > garbled.length + (garbled.length > 0 && allTerms ? 2 : 0);
+  return fromNowhere.length > garbled.length;
 }
 
 /** Puts heard words back where the endings allow it; where they don't, the replacement is a risk. */
@@ -123,8 +111,7 @@ export function judgePiece(
   evidence: Evidence,
 ): Verdict {
   const { piece, mended } = anchored;
-  const heard = asWritten(anchored.heard, mended);
-  const { dictionary } = evidence;
+  const heard = wordedLike(anchored.heard, mended);
   const { maybe } = piece;
   const meant =
     maybe?.now && isImpossibleLevel(maybe.text) && mended.includes(maybe.now)
@@ -153,7 +140,7 @@ export function judgePiece(
   const { text, odd, risk } = restoreWords(
     mended,
     heard,
-    strange(heard, mended, dictionary).filter((word) => !anyWithin(0.34, stem(low(word.text)), stemsOf(heading))),
+    strange(heard, mended).filter((word) => !anyWithin(0.34, stem(low(word.text)), stemsOf(heading))),
   );
   if (risk === 'степень') return refused([risk]);
   if (
@@ -164,13 +151,13 @@ export function judgePiece(
     return refused(['лишнее слово']);
   // A correction cancels what was said before it, never what follows it.
   const needed = confirmed ? meant.split(FIX).at(-1)!.replace(DENIED_AGAIN, '') : meant;
-  if (risk || lost(meant, text, heading, dictionary, needed)) return refused(['пропущено слово']);
+  if (risk || lost(meant, text, heading, needed)) return refused(['пропущено слово']);
+  if (!confirmed && moved(meant, text)) return refused(['порядок']);
   if (changedSense(meant, text, heading).length > 0 || changedCount(meant, text)) return refused(['смысл']);
-  if (!confirmed && moved(meant, text, dictionary)) return refused(['порядок']);
   return { text, offered: mended, risks: [], odd, fromElsewhere };
 }
 
-export function evidenceOf(dictionary: Dictionary, pieces: DraftPiece[], alt = ''): Evidence {
+export function evidenceOf(alt = ''): Evidence {
   const words = dWords(norm(alt));
-  return { dictionary, pieces, alt: alt ? { facts: facts(alt), words, stems: [...new Set(words.map(stem))] } : null };
+  return { alt: alt ? { facts: facts(alt), words, stems: [...new Set(words.map(stem))] } : null };
 }

@@ -4,7 +4,7 @@ import { escapePattern, low, wholeWord } from '../../../base/wordEdges.ts';
 import { dWords } from '../../language/forms.ts';
 import type { AnchoredPiece } from './anchoring.ts';
 import { type Evidence, looseText, type Verdict } from './judgePiece.ts';
-import { GLUE, gluedPairs, sound, stem } from './words.ts';
+import { far, GLUE, stem, stemsOf } from './words.ts';
 
 export interface Mark {
   text: string;
@@ -17,14 +17,13 @@ const PARTICIPLE = wholeWord('(не )?([а-яё]{4,}(?:[её]н[аоы]?|ан[а
 
 /** Whether a text holds a word that sounds like nothing in any transcript. */
 function isGuessed(text: string, heard: string, { alt }: Evidence): boolean {
-  const spoken = dWords(heard);
-  const stems = [...[...spoken, ...gluedPairs(spoken)].map(stem), ...(alt?.stems ?? [])];
+  const stems = [...stemsOf(heard), ...(alt?.stems ?? [])];
   return dWords(text).some(
     (word) =>
       word.length >= 5 &&
       !GLUE.test(word) &&
       !COMMON_NOUN.test(word) &&
-      stems.every((other) => sound(other, stem(word)) > 0.55),
+      stems.every((other) => far(other, stem(word)) > 0.55),
   );
 }
 

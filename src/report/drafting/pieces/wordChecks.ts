@@ -2,33 +2,32 @@
 /** Whether the model's text for a piece has lost, reordered or invented words. */
 import { low } from '../../../base/wordEdges.ts';
 import { allMatches, distinct, dSents, dWords } from '../../language/forms.ts';
-import { cPre, cWords } from '../../language/nearWords.ts';
-import { type Dictionary, isOtherTerm, isTemplateWord } from './dictionary.ts';
+import { cWords } from '../../language/nearWords.ts';
+import { areOpposed } from '../../language/opposites.ts';
+import { isOrdinary, standsFor } from '../ordinaryWords.ts';
 import { facts, norm } from './facts.ts';
-import { anyWithin, far, GLUE, gluedPairs, HARD, STRUCTURE, sound, stem, stemsOf } from './words.ts';
+import { anyWithin, far, GLUE, gluedPairs, HARD, STRUCTURE, stem, stemsOf } from './words.ts';
 
 /** Sides are compared as values: «слева» may become «левой». */
 const meaningful = (word: string): boolean => word.length >= 4 && !GLUE.test(word) && !/^с?(?:лев|прав)/.test(word);
 
 /** `needed` is the part of the heard words that must be accounted for. One garbled word may give way to one word. */
-export function lost(heard: string, mended: string, heading: string, { terms }: Dictionary, needed = heard): boolean {
+export function lost(heard: string, mended: string, heading: string, needed = heard): boolean {
   const written = cWords(norm(mended));
   // The heading may stand for a heard word that it repeats, but never make up for another.
   const present = [...written, ...cWords(norm(heading))];
-  const isIn = (words: string[]) => (word: string) =>
-    words.some((other) => far(stem(word), stem(other)) <= 0.4 && !isOtherTerm(word, other)) ||
-    (stem(word).length >= 4 && words.some((other) => stem(other).includes(stem(word))));
+  const isIn = (words: string[]) => (word: string) => words.some((other) => standsFor(word, other));
   const needful = cWords(norm(needed)).filter(meaningful);
   const missing = needful.filter((word) => !isIn(present)(word));
   const heardStems = stemsOf(norm(heard));
   const isNew = (word: string) => !anyWithin(0.4, stem(word), heardStems);
   const added = written.filter((word) => meaningful(word) && isNew(word));
   // «Хрящ обычной толщины» under «Хрящ» may become «Обычной толщины», but no «Диск обычной толщины».
-  const displaced = needful.some((word) => isTemplateWord(word) && !isIn(written)(word));
+  const displaced = needful.some((word) => isOrdinary(word) && !isIn(written)(word));
   return (
     missing.length > added.length ||
     (displaced && written.some((word) => (meaningful(word) || STRUCTURE.test(word)) && isNew(word))) ||
-    missing.some((word) => HARD.test(word) || terms.has(stem(word)) || isTemplateWord(word))
+    missing.some((word) => HARD.test(word) || isOrdinary(word))
   );
 }
 
@@ -57,14 +56,14 @@ export function hasForeignTerm(heard: string, mended: string): boolean {
 }
 
 /** Words have changed places where there are several values, sides or negations that they could belong to. */
-export function moved(heard: string, mended: string, { terms }: Dictionary): boolean {
+export function moved(heard: string, mended: string): boolean {
   const { num, side, neg } = facts(heard);
   const sizes = num.filter((value) => /\D$/.test(value));
   if (sizes.length < 2 && side.length < 2 && neg.length < 2) return false;
   const [before, after] = [stemsOf(heard), stemsOf(mended)];
   const onceIn = (stems: string[], one: string) => stems.includes(one) && stems.indexOf(one) === stems.lastIndexOf(one);
   const positions = after
-    .filter((one) => one.length >= (terms.has(one) ? 4 : 6) && onceIn(before, one) && onceIn(after, one))
+    .filter((one) => one.length >= 4 && onceIn(before, one) && onceIn(after, one))
     .map((one) => before.indexOf(one));
   return positions.some((position, i) => i > 0 && position < positions[i - 1]!);
 }
@@ -90,67 +89,23 @@ function nearest(words: string[], distanceOf: (word: string) => number): { word:
   return best;
 }
 
-function areOpposites(heard: string, written: string): boolean {
-  const [first, second] = [cPre(heard), cPre(written)];
-  return (
-    first !== second &&
-    far(stem(heard.slice(first.length)), stem(written.slice(second.length))) <= 0.2 &&
-    far(stem(heard), stem(written)) > 0.12
-  );
-}
+const areOpposites = (heard: string, written: string): boolean =>
+  areOpposed(heard, written) && far(stem(heard), stem(written)) <= 0.3;
 
 const CONNECTING =
   /^(?:с?лев|с?прав(?!ил)|уровн|размер|толщин|област|полост|участ|количеств|визуализир|определя|выявля|отмеча|сегмент)/;
 
-export function strange(heardText: string, mended: string, { longTerms, known }: Dictionary): OddWord[] {
+export function strange(heardText: string, mended: string): OddWord[] {
   const spoken = dWords(heardText);
   const heard = [...spoken, ...distinct(dWords(norm(heardText))).filter((word) => !spoken.includes(word))];
-  const pool = [...heard.map(stem), ...gluedPairs(heard.map(stem))];
-  const writtenStems = stemsOf(mended);
-  const leftOver = heard.filter((word) => word.length >= 4 && !anyWithin(0.4, stem(word), writtenStems));
-  const isTerm = (word: string) => longTerms.includes(stem(word));
-  /** An existing word that the text no longer has was no misheard one. */
-  const isDisplaced = (word: string) => leftOver.includes(word) && isTemplateWord(word);
-  /** How close to a heard word any term but the written one comes. */
-  const rivalOf = (word: string, written: string) =>
-    nearest(longTerms, (term) => (term === written ? Number.POSITIVE_INFINITY : far(stem(word), term))).distance;
+  const written = dWords(mended);
+  const leftOver = heard.filter((word) => word.length >= 4 && !written.some((other) => standsFor(word, other)));
 
-  function judge(text: string): OddWord | null {
-    const written = stem(text);
-    if (pool.includes(written)) return null;
+  return written.flatMap((text) => {
+    if (text.length < 4 || CONNECTING.test(text) || heard.some((word) => standsFor(word, text))) return [];
     const opposite = heard.find((word) => areOpposites(word, text));
-    if (opposite) return { text, heard: opposite, back: true, opposite: true };
-
-    // Nonsense was heard, and a medical word that sounds like it was written.
-    const alike = nearest(
-      heard.filter(({ length }) => length >= 4),
-      (word) => sound(stem(word), written),
-    );
-    if (
-      alike.distance <= 0.5 &&
-      known(text) &&
-      !known(alike.word) &&
-      !isTemplateWord(alike.word) &&
-      rivalOf(alike.word, written) >= alike.distance - 0.1
-    )
-      return null;
-
-    const close = nearest(
-      heard.filter((word) => stem(word).length >= 5),
-      (word) => far(stem(word), written),
-    );
-    if (close.distance > 0.2 && close.distance <= 0.5 && rivalOf(close.word, written) < close.distance - 0.1)
-      return { text, heard: close.word, back: isTerm(close.word) || isDisplaced(close.word) };
-
-    const reach = (other: string) => (other[0] !== written[0] ? 0.2 : isTerm(text) ? 0.4 : 0.34);
-    if (text.length < 4 || CONNECTING.test(text) || pool.some((other) => far(other, written) <= reach(other)))
-      return null;
-
-    const { word, distance } = nearest(leftOver, (other) => far(stem(other), written));
-    if (distance <= 0.62 && isTerm(text) && !isTemplateWord(word) && rivalOf(word, written) >= distance - 1e-9)
-      return null;
-    return { text, heard: distance <= 0.75 ? word : '', back: isTerm(word) || HARD.test(word) || isDisplaced(word) };
-  }
-
-  return dWords(mended).flatMap((word) => judge(word) ?? []);
+    if (opposite) return { text, heard: opposite, back: true, opposite: true as const };
+    const { word, distance } = nearest(leftOver, (other) => far(stem(other), stem(text)));
+    return { text, heard: distance <= 0.75 ? word : '', back: HARD.test(word) || isOrdinary(word) };
+  });
 }

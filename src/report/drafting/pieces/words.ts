@@ -3,7 +3,7 @@
 import { low } from '../../../base/wordEdges.ts';
 import { editDistance } from '../../language/editDistance.ts';
 import { allMatches, asSentence, dWords } from '../../language/forms.ts';
-import { withShortUnits } from '../../language/units.ts';
+import { withUnitsWritten } from '../../language/units.ts';
 
 export const TOKEN = /[a-z]+|[а-яё]+|\d+/gi;
 
@@ -40,15 +40,6 @@ export const far = (a: string, b: string): number =>
 export const anyWithin = (distance: number, word: string, others: readonly string[]): boolean =>
   others.includes(word) || others.some((other) => far(word, other) <= distance);
 
-/** As `far`, but a long written word is also found inside a heard one that is glued to its neighbour. */
-export function sound(heard: string, written: string): number {
-  let least = far(heard, written);
-  if (written.length >= 6 && heard.length > written.length + 3)
-    for (let at = 0; at + written.length <= heard.length; at++)
-      least = Math.min(least, far(heard.slice(at, at + written.length), written) + 0.05);
-  return least;
-}
-
 /** Whether two texts speak of the same thing, judged by the beginnings of their words. */
 export function names(a: string, b: string): boolean {
   const beginnings = (text: string) => dWords(text).flatMap((word) => (word.length >= 4 ? [word.slice(0, 4)] : []));
@@ -62,7 +53,7 @@ export const withSignsInWords = (text: string): string =>
 /** A piece as it stands in a section. */
 export const tidy = (text: string): string =>
   asSentence(
-    withShortUnits(withSignsInWords(text).replace(/[{}<>]/g, ''))
+    withUnitsWritten(withSignsInWords(text).replace(/[{}<>]/g, ''))
       // «ретролистез L4 на 2 мм» has one size.
       .replace(/(?<![a-zа-яё]\d{0,2})(?<=\d)\s+(?:на|х|x)\s+(?=\d)/gi, ' × ')
       .replace(/\s+/g, ' ')

@@ -1,13 +1,13 @@
 // no-i18n-file: the labels of doubts
 import { PLAIN_FIX } from '../../language/corrections.ts';
-import { D_GLUE, dWords, trimmedPieces } from '../../language/forms.ts';
-import { cNear, isFormOf } from '../../language/nearWords.ts';
+import { clausesOf, D_GLUE, dWords, phraseSplit } from '../../language/forms.ts';
+import { isFormOf } from '../../language/nearWords.ts';
 import { dNum, dOrd } from '../../language/numbers.ts';
-import { areOpposed, changedSense } from '../../language/opposites.ts';
 import { isFinding } from '../../placing/learned.ts';
 import { saysNormal } from '../../placing/normal.ts';
+import { changedSense } from '../changedSense.ts';
 import { changedCount } from '../howMany.ts';
-import { isOtherTerm, isTemplateWord } from '../pieces/dictionary.ts';
+import { isOrdinary, standsFor } from '../ordinaryWords.ts';
 import { FILLER, GLUE, STRUCTURE } from '../pieces/words.ts';
 
 /** Sides are compared as values, and «протрузия» is one of the disc. */
@@ -24,19 +24,10 @@ const isIdle = (word: string): boolean =>
   [FILLER, GLUE, D_GLUE].some((pattern) => pattern.test(word)) ||
   SAYS_LITTLE.test(word);
 
-const clausesOf = (text: string): string[] => trimmedPieces(text, /(?<!\d),|,(?!\d)|[.;]/);
 const withoutNumbers = (clause: string): string =>
   dWords(clause)
     .filter(({ length }) => length > 2)
     .join(' ');
-
-/** «Разрыв передней связки, задняя цела», where either word was written for the other. */
-export function changedOrder(heard: string, written: string): boolean {
-  const said = dWords(heard).filter((word) => !isIdle(word));
-  const before = said.filter((word) => said.some((other) => areOpposed(word, other)));
-  const after = dWords(written).filter((word) => before.some((other) => cNear(other, word)));
-  return before.length === after.length && before.some((word, i) => areOpposed(word, after[i]!));
-}
 
 /**
  * The labels of what a sentence of a fitted template says beyond the doctor's words, or otherwise. `around` is what was
@@ -47,7 +38,6 @@ export function changedWords(
   fresh: string,
   { around, names, template, written }: { around: string; names: string; template: string; written: string[] },
 ): string[] {
-  const standsFor = (said: string, put: string) => cNear(said, put) && !isOtherTerm(said, put);
   const isIn = (words: string[]) => (word: string) => words.some((other) => standsFor(other, word));
   const [wasHeard, isUsual] = [isIn(dWords(heard)), isIn(dWords(`${around} ${template}`))];
   // «Синовиальная оболочка», a name of the section, is no synovitis.
@@ -55,31 +45,27 @@ export function changedWords(
     dWords(names).some((name) => (isFinding(word) ? isFormOf(name, word) : standsFor(name, word)));
   const isSaid = (word: string) => wasHeard(word) || isNamed(word);
   /** «Размер правой доли 160 мм», where the template has another number. */
-  const filled = new Set(clausesOf(template).map(withoutNumbers));
-  const hasExtra = clausesOf(fresh).some((clause) => {
-    const extra = dWords(clause).filter((word) => !isIdle(word) && !isSaid(word));
-    return (
-      extra.some((word) => !isUsual(word)) ||
-      (extra.length > 0 && !filled.has(withoutNumbers(clause)) && !saysNormal(clause))
-    );
-  });
+  const filled = new Set(phraseSplit(template).flatMap(clausesOf).map(withoutNumbers));
+  const hasExtra = phraseSplit(fresh)
+    .flatMap(clausesOf)
+    .some((clause) => {
+      const extra = dWords(clause).filter((word) => !isIdle(word) && !isSaid(word));
+      return (
+        extra.some((word) => !isUsual(word)) ||
+        (extra.length > 0 && !filled.has(withoutNumbers(clause)) && !saysNormal(clause))
+      );
+    });
   const [here, before] = [dWords(fresh), dWords(heard)];
-  const isDisplaced = (word: string) =>
-    !isIdle(word) && isTemplateWord(word) && !here.some((one) => standsFor(word, one));
+  const isDisplaced = (word: string) => !isIdle(word) && isOrdinary(word) && !here.some((one) => standsFor(word, one));
   const isOther = here.some((word) => STRUCTURE.test(word) && !isSaid(word)) && before.some(isDisplaced);
   const isWritten = (word: string) => written.some((other) => standsFor(word, other));
   // Of a correction the last words are enough.
   const hasLost = dWords(heard.split(PLAIN_FIX).at(-1)!).some(
-    (word) => !isIdle(word) && isTemplateWord(word) && !isWritten(word),
+    (word) => !isIdle(word) && isOrdinary(word) && !isWritten(word),
   );
   return [
     ...(hasLost ? ['пропущено слово'] : []),
-    ...(isOther ||
-    changedOrder(heard, fresh) ||
-    changedCount(heard, fresh) ||
-    changedSense(heard, fresh, names, around).length > 0
-      ? ['смысл']
-      : []),
+    ...(isOther || changedCount(heard, fresh) || changedSense(heard, fresh, names, around).length > 0 ? ['смысл'] : []),
     ...(hasExtra ? ['лишнее слово'] : []),
   ];
 }

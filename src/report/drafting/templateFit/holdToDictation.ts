@@ -5,28 +5,29 @@
 import type { Correction, DraftDoubt, SectionTexts, StdWording } from '../../../base/records/drafts.ts';
 import type { DraftSection } from '../../../base/records/report.ts';
 import { escapePattern } from '../../../base/wordEdges.ts';
-import { asWritten as asMeant } from '../../language/asWritten.ts';
 import { isReversed } from '../../language/corrections.ts';
 import {
   asSentence,
+  clausesOf,
   D_GLUE,
   distinct,
   dPlain,
   dWords,
   phraseSplit,
   sentencesOf,
-  trimmedPieces,
 } from '../../language/forms.ts';
-import { cNear } from '../../language/nearWords.ts';
 import { dOrd } from '../../language/numbers.ts';
 import { asWritten } from '../../language/spelling.ts';
+import { wordedLike } from '../../language/wordedLike.ts';
 import { goesOn } from '../../placing/anyReport.ts';
 import { isFinding } from '../../placing/learned.ts';
 import { saysNormal } from '../../placing/normal.ts';
-import { remarksOf } from '../../placing/reportReader.ts';
+import { remarksOf } from '../../placing/remarks.ts';
 import { isAdjective, isPredicate } from '../../placing/wordForms.ts';
 import { wordsOf } from '../../placing/words.ts';
+import { changedSense } from '../changedSense.ts';
 import { descriptionSource } from '../conclusion/dictated.ts';
+import { standsFor } from '../ordinaryWords.ts';
 import { facts } from '../pieces/facts.ts';
 import { isIdle, isTalk, studyWords } from '../pieces/idleWords.ts';
 import { tidy } from '../pieces/words.ts';
@@ -34,7 +35,7 @@ import { headingReader } from '../sectionRouter.ts';
 import { writtenSections } from '../sections.ts';
 import { draftSpeech } from '../spokenOrders.ts';
 import { changedValues, type Setting, unsaidValues, withoutExamples } from './changedValues.ts';
-import { changedOrder, changedWords } from './changedWords.ts';
+import { changedWords } from './changedWords.ts';
 import { keysOf, partsOf, type Span, sourceSpan, spanText, type Token, tokensOf } from './sourceSpans.ts';
 
 interface Answer {
@@ -44,7 +45,6 @@ interface Answer {
   fixed: Correction[];
 }
 
-const clausesOf = (sentence: string): string[] => trimmedPieces(sentence, /(?<!\d),|,(?!\d)/);
 const headingOf = ({ t, aliases = [] }: DraftSection): string => [t, ...aliases].join(' ');
 
 /** What a section's names say in the report. «Выпот» only leads to «Полость сустава»: who said it has to find it in the text. */
@@ -65,7 +65,7 @@ const withoutNegations = (clause: string): string =>
 /** Whether a phrase has the words of a clause, denied or not. */
 const speaksOf = (phrase: string, clause: string): boolean =>
   dWords(clause).every(
-    (word) => word.length < 4 || D_GLUE.test(word) || dWords(phrase).some((other) => cNear(other, word)),
+    (word) => word.length < 4 || D_GLUE.test(word) || dWords(phrase).some((other) => standsFor(other, word)),
   );
 
 /** «Кисты справа 35 мм» and «слева 18 мм», which an editor may write as two sentences. */
@@ -81,7 +81,7 @@ function sidesOf(sentence: Token[]): Token[][] {
 
 /** The dictation, and which of its clauses a written sentence stands for. */
 function readSource(dictation: string, sections: DraftSection[], allWritten: string) {
-  const text = remarksOf(asWritten(descriptionSource(draftSpeech(dictation).text, sections)), sections).join('\n');
+  const text = remarksOf(asWritten(descriptionSource(draftSpeech(dictation).text, sections))).join('\n');
   const tokens = tokensOf(text);
   const elsewhere = keysOf(allWritten);
   const claimed = new Set<number>();
@@ -218,7 +218,7 @@ function holdSection(section: DraftSection, text: string, source: Source, wordin
   function judge(sentence: string) {
     const span = source.verbatim(sentence, section) ?? source.spanOf(sentence, section);
     const heard = span ? spanText(source.text, source.tokens, span) : '';
-    const meant = asMeant(heard, sentence);
+    const meant = wordedLike(heard, sentence);
     const fresh = keepingClauses(sentence, (clause) => !kept.has(dPlain(clause)));
     const risks = span
       ? [
@@ -249,7 +249,7 @@ function holdSection(section: DraftSection, text: string, source: Source, wordin
       Math.max(...heardSpans.map(([, last]) => last)),
     ];
     // Each may hold by itself with a word of the other: «задней цела, передней разрыв».
-    if (!holds || changedOrder(spanText(source.text, source.tokens, whole), sentence)) return false;
+    if (!holds || changedSense(spanText(source.text, source.tokens, whole), sentence, names).length > 0) return false;
     for (const { span } of judged) if (span) source.claim(span);
     compared.push({ was: source.asSaid(...judged.map(({ heard }) => heard)), now: sentence });
     return true;
@@ -311,7 +311,8 @@ function holdSection(section: DraftSection, text: string, source: Source, wordin
 /** The dictated sentences with a clause that the sections do not hold. Whole, so that none loses its negation. */
 function leftOut({ text, tokens, claimed }: Source, written: string, cancelled: string, idle: string): string[] {
   const [writtenKeys, cancelledKeys, writtenWords] = [keysOf(written), keysOf(cancelled), distinct(dWords(written))];
-  const isMissing = ({ key, word }: Token) => !writtenKeys.has(key) && !writtenWords.some((one) => cNear(one, word));
+  const isMissing = ({ key, word }: Token) =>
+    !writtenKeys.has(key) && !writtenWords.some((one) => standsFor(word, one));
 
   function isLost(clause: Token[]): boolean {
     const telling = clause.filter(({ key }) => key && !cancelledKeys.has(key));

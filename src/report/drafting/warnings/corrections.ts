@@ -2,7 +2,7 @@
 import { isRecord } from '../../../base/isRecord.ts';
 import type { Correction } from '../../../base/records/drafts.ts';
 import { FIX } from '../../language/corrections.ts';
-import { dForCorrection } from '../../language/forms.ts';
+import { dPlain } from '../../language/forms.ts';
 
 const corrects = (text: string): boolean => FIX.test(text) || / (?:не|а именно) /.test(text);
 
@@ -28,10 +28,10 @@ function withoutCancelled(spoken: string, words: string): string {
 export function applyCorrections(said: string, claimed: unknown): { fixed: Correction[]; standing: string } {
   const fixed: Correction[] = [];
   const seen = new Set(['']);
-  let standing = ` ${dForCorrection(said)} `;
+  let standing = ` ${dPlain(said)} `;
   for (const claim of Array.isArray(claimed) ? claimed.slice(0, 12) : []) {
     if (!isRecord(claim) || typeof claim.was !== 'string') continue;
-    const words = dForCorrection(claim.was);
+    const words = dPlain(claim.was);
     if (seen.has(words)) continue;
     seen.add(words);
     const rest = withoutCancelled(standing, words);

@@ -6,19 +6,19 @@ import { low, wholeWord } from '../../../base/wordEdges.ts';
 import type { Steps } from '../../../base/yielding.ts';
 import { factText } from '../../language/factText.ts';
 import {
+  clausesOf,
   D_GLUE,
   dPlain,
   dSents,
   dWords,
   phraseSplit,
   REPORTING_VERB,
-  trimmedPieces,
   wordStart,
 } from '../../language/forms.ts';
 import { asWritten } from '../../language/spelling.ts';
 import { saysNormal } from '../../placing/normal.ts';
 import { deniesSame } from '../../placing/opposite.ts';
-import { remarksOf } from '../../placing/reportReader.ts';
+import { remarksOf } from '../../placing/remarks.ts';
 import { descriptionSource } from '../conclusion/dictated.ts';
 import { headingReader, sectionRouter } from '../sectionRouter.ts';
 import { isOfBothSides, sectionAgrees, writtenSections } from '../sections.ts';
@@ -131,7 +131,7 @@ export function* descriptionReview(
     for (const fact of facts) count(fact, 1, phrase);
 
     // A clause without a fact can only be looked for by its words.
-    const clauses = trimmedPieces(corrected, /(?<!\d),|,(?!\d)/);
+    const clauses = clausesOf(corrected);
     const single = clauses.length === 1;
     const present = (single && termsBySection[to]) || vocabulary;
     for (const clause of clauses) {
@@ -178,7 +178,7 @@ export function* descriptionReview(
   }
 
   for (const part of speechParts) {
-    const remarks = remarksOf(descriptionSource(part, sections), sections);
+    const remarks = remarksOf(descriptionSource(part, sections));
     yield;
     const dictated = asWritten(remarks.join('\n'));
     yield;

@@ -5,13 +5,13 @@ import type { DraftSection } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
 import { inOneGo, type Steps } from '../../../base/yielding.ts';
 import { asSentence, D_GLUE, distinct, dPlain, dSents, dWords, sentencesOf, wordStart } from '../../language/forms.ts';
-import { dKnown } from '../../language/nearWords.ts';
 import { dNum, dOrd, numbersOf } from '../../language/numbers.ts';
 import { asWritten } from '../../language/spelling.ts';
 import { withMarksWritten } from '../../language/spokenMarks.ts';
 import { withCorrectionsApplied } from '../../placing/appliedCorrections.ts';
 import { saysNormal } from '../../placing/normal.ts';
-import { remarksOf } from '../../placing/reportReader.ts';
+import { remarksOf } from '../../placing/remarks.ts';
+import { standsFor } from '../ordinaryWords.ts';
 import { studyWords, withoutStudyName } from '../pieces/idleWords.ts';
 import { conclusionIndex, writtenSections } from '../sections.ts';
 import { draftSpeech } from '../spokenOrders.ts';
@@ -72,7 +72,7 @@ function madeWords(sections: DraftSection[], secs: SectionTexts, said: string, w
     ...sections.flatMap(({ t, x }) => [t, x]),
     ...wordings.flatMap(({ name, text }) => [name, text]),
   ];
-  const vocabulary = new Set(sources.flatMap(dWords));
+  const vocabulary = distinct(sources.flatMap(dWords));
   const written = writtenSections(sections, secs);
   // A conclusion names the sections of its findings: «Левый желудочек: гипокинез…».
   const titles = written.map(({ section }) => section.t).join(' ');
@@ -83,7 +83,7 @@ function madeWords(sections: DraftSection[], secs: SectionTexts, said: string, w
     return distinct(words).filter((word) => {
       if (word.length < 3 || D_GLUE.test(word) || dNum(word) !== word) return false;
       const side = /^с?(лев|прав)/.exec(word)?.[1];
-      return side ? !wordStart(`с?${side}`).test(ownSources) : !dKnown(word, vocabulary);
+      return side ? !wordStart(`с?${side}`).test(ownSources) : !vocabulary.some((known) => standsFor(known, word));
     });
   });
   return distinct(made).slice(0, 12);
@@ -127,7 +127,7 @@ export function* reviewing(
   const parts = speechParts?.length ? speechParts.map(spoken) : [said];
   const own = withoutComputedIndex(drafted, ext ?? {});
   const secs = withCompared(own, ext ?? {}, (words) =>
-    remarksOf(spoken(words), sections)
+    remarksOf(spoken(words))
       .map((phrase) => asSentence(phrase))
       .join(' '),
   );

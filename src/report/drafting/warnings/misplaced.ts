@@ -3,7 +3,7 @@
 import type { DraftDoubt, SectionTexts } from '../../../base/records/drafts.ts';
 import type { DraftSection } from '../../../base/records/report.ts';
 import { dPlain, dSents, sentencesOf } from '../../language/forms.ts';
-import { refersBack, reportReader } from '../../placing/reportReader.ts';
+import { reportReader } from '../../placing/reportReader.ts';
 import { sectionAgrees, writtenSections } from '../sections.ts';
 
 /** So probable another section has to be, and so improbable its own. */
@@ -13,7 +13,7 @@ const IMPROBABLE = 0.02;
 export function misplaced(sections: DraftSection[], secs: SectionTexts): DraftDoubt[] {
   const reader = reportReader(sections);
   const isElsewhere = (sentence: string, at: number) => {
-    const suited = reader.suits(sentence, { to: -1, segment: reader.segments[at] });
+    const suited = reader.suits(sentence, { to: at, segment: reader.segments[at] });
     const shareOf = (to: number) => suited.find((one) => one.to === to)?.share ?? 0;
     const [best] = suited;
     return best !== undefined && best.to >= 0 && best.share > PROBABLE && shareOf(at) < IMPROBABLE;
@@ -23,7 +23,7 @@ export function misplaced(sections: DraftSection[], secs: SectionTexts): DraftDo
     const old = new Set(dSents(section.x));
     return sentencesOf(text)
       .filter((sentence) => !old.has(dPlain(sentence)))
-      .filter((sentence) => !sectionAgrees(section.t, sentence) || (!refersBack(sentence) && isElsewhere(sentence, at)))
+      .filter((sentence) => !sectionAgrees(section.t, sentence) || isElsewhere(sentence, at))
       .map((sentence) => ({ to: at, text: sentence, maybe: '', heard: sentence, why: 'раздел', in: sentence }));
   });
 }

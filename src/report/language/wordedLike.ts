@@ -2,6 +2,8 @@
 /** What doctors say and what reports write for it. An editor may change the one into the other. */
 import { low, WORD_START, wholeWord } from '../../base/wordEdges.ts';
 import slang from '../ai/slang.json';
+import { dWords } from './forms.ts';
+import { isFormOf } from './nearWords.ts';
 import sayings from './sayings.json';
 
 const beginning = (stems: string): RegExp => new RegExp(`${WORD_START}(?:${stems})[а-яё]*`, 'i');
@@ -13,8 +15,8 @@ const IMPLIED = sayings.implied.map(({ adjective, noun }) => [beginning(adjectiv
 
 const SHORT = Object.entries(slang).map(([short, full]): [RegExp, string] => [wholeWord(short, 'i'), full]);
 
-/** The heard text with the words that the written one uses for the same. It serves for comparing only. */
-export function asWritten(heard: string, written: string): string {
+/** The heard text with the words that the written one uses for the same, for comparing only. */
+export function wordedLike(heard: string, written: string): string {
   let text = heard;
   for (const [short, full] of SHORT) if (short.test(text) && !short.test(written)) text = text.replace(short, full);
   for (const same of SAME) {
@@ -25,5 +27,9 @@ export function asWritten(heard: string, written: string): string {
     const put = noun.exec(written)?.[0];
     if (put && !noun.test(text)) text = text.replace(adjective, (word) => `${word} ${low(put)}`);
   }
-  return text;
+  const words = dWords(written);
+  // «спондило артроз»
+  return text.replace(/([а-яё]{3,}) (?=([а-яё]{4,}))/gi, (pair, first, second) =>
+    words.some((word) => isFormOf(low(first + second), word)) ? first : pair,
+  );
 }

@@ -1,0 +1,119 @@
+// no-i18n-file: spoken Russian
+/** The remarks that were said, whatever they speak of and wherever the doctor drew breath. */
+import { inOneGo, type Steps } from '../../base/yielding.ts';
+import { takesBack } from '../language/corrections.ts';
+import { withCommas } from './commas.ts';
+import { cutIntoRemarks, type Gap, type Part } from './cuts.ts';
+import { gapFeatures, placeOf, type Token, tokensOf } from './features.ts';
+import { clauseScore, isFinding } from './learned.ts';
+
+export interface Remark {
+  words: readonly string[];
+  start: number;
+  /** Where the next one begins. */
+  end: number;
+  isAfterComma: boolean;
+  /** It goes on with the sentence before, if that speaks of the same: «печень не увеличена, контуры ровные». */
+  isClause: boolean;
+}
+
+interface SaidWord extends Token {
+  paused: boolean;
+  /** A remark begins here, whatever the words tell. */
+  begins: boolean;
+  /** «Холецистит стеатоз» are two. */
+  isNextFinding: boolean;
+}
+
+/** How often someone draws breath between two remarks and within one. */
+interface Habit {
+  between: number;
+  within: number;
+}
+/** Nobody knows it: the words alone tell. */
+const UNKNOWN: Habit = { between: 0.5, within: 0.5 };
+/** A doctor's, which counts as much as so many gaps. A recogniser may cut anywhere. */
+const USUAL: Habit = { between: 0.8, within: 0.05 };
+const AS_MANY: Habit = { between: 0.3, within: 1 };
+
+/** Rather two sentences than one too long, unless all was said in one breath. */
+const SURELY = 2.5;
+
+/** «Печень:» in a line of its own */
+const HEADING = /^[^\n:]*:(?=\n|$)/;
+
+/** A line is what was said in one breath. Full stops end remarks, and so do headings. */
+function wordsSaid(said: string): SaidWord[] {
+  const tokens = tokensOf(said);
+  return tokens.map((token, i) => {
+    const between = said.slice(tokens[i - 1]?.end ?? 0, token.start);
+    const isHeading = (!i || between.includes('\n')) && HEADING.test(said.slice(token.start));
+    const begins = isHeading || /[.!?;](?=\s)|:\n/.test(between);
+    const isNextFinding = i > 0 && isFinding(tokens[i - 1]!.word) && isFinding(token.word);
+    return { ...token, begins, isNextFinding, paused: begins || between.includes('\n') };
+  });
+}
+
+function gapsFor(tokens: readonly SaidWord[], { between, within }: Habit): Gap[] {
+  return tokens.map(({ word, paused, begins, isNextFinding }, i) => {
+    if (!i) return { begins: 0, goesOn: 0 };
+    // «Хиазма не смещена и цистерна свободна» is one sentence, whatever it speaks of.
+    const isBetween = paused ? between : word === 'и' ? 0 : 1 - between;
+    const isWithin = begins || isNextFinding ? 0 : paused ? within : 1 - within;
+    return { begins: Math.log(isBetween), goesOn: Math.log(isWithin) };
+  });
+}
+
+function habitOf(tokens: readonly SaidWord[], parts: readonly Part[]): Habit {
+  const starts = new Set(parts.map(({ from }) => from));
+  const shareOf = (kind: keyof Habit) => {
+    const gaps = tokens.filter((_, i) => i && starts.has(i) === (kind === 'between'));
+    const pauses = gaps.filter(({ paused }) => paused).length;
+    return (pauses + AS_MANY[kind] * USUAL[kind]) / (gaps.length + AS_MANY[kind]);
+  };
+  return { between: shareOf('between'), within: shareOf('within') };
+}
+
+export function* remarksIn(said: string): Steps<Remark[]> {
+  const tokens = wordsSaid(said);
+  const words = tokens.map(({ word }) => word);
+  const first = yield* cutIntoRemarks(words, gapsFor(tokens, UNKNOWN));
+  const parts = yield* cutIntoRemarks(words, gapsFor(tokens, habitOf(tokens, first)));
+  return parts.map(({ from, to }) => {
+    const first = tokens[from]!;
+    const end = tokens[to]?.start ?? said.length;
+    const isAfterComma = from > 0 && /^\s*,[^\n]*$/.test(said.slice(tokens[from - 1]!.end, first.start));
+    const isClause = !first.begins && clauseScore(gapFeatures(words, from).map(placeOf)) > (first.paused ? SURELY : 0);
+    return {
+      words: words.slice(from, to),
+      start: first.start,
+      end,
+      isAfterComma,
+      isClause: isAfterComma || first.isNextFinding || (isClause && !takesBack(said.slice(first.start, end))),
+    };
+  });
+}
+
+/** «И киста Бейкера» */
+const LINK = /^(?:и|а|но) (?=[а-яё]{2}|[a-z])/i;
+
+/** As the doctor said it, in one line and without what stands between remarks. */
+const inOneLine = (said: string): string =>
+  said
+    .replace(/[\s,]*\n\s*/g, ' ')
+    .replace(/^(?:[\s,.;:]|[–—-]\s)+|[\s,;:–—-]+$/g, '')
+    .replace(LINK, '');
+
+/** The text of a remark, with its commas. */
+export const textOf = (said: string, surely?: number): string => inOneLine(withCommas(said, surely));
+
+/** The pieces of a text that are remarks, as they stand in it. */
+export function piecesOf(text: string): string[] {
+  const remarks = inOneGo(remarksIn(text)).filter(({ isAfterComma }) => !isAfterComma);
+  return remarks.map(({ start }, i) => text.slice(i ? start : 0, remarks[i + 1]?.start).trimEnd());
+}
+export const remarksOf = (text: string): string[] => piecesOf(text).map(inOneLine);
+
+/** Whether what was said a breath later goes on with the last remark. */
+export const goesOnWith = (remark: string, next: string): boolean =>
+  !inOneGo(remarksIn(`${remark}\n${next}`)).some(({ start }) => start > remark.length);
