@@ -10,7 +10,7 @@ import { dPlain } from '../language/forms.ts';
 import { dNum } from '../language/numbers.ts';
 import { withHyphens } from '../language/spelling.ts';
 import { isSaidAbsent } from './learned.ts';
-import { isOtherForm, type Pair, remarksIn, repairOf, type Word } from './repair.ts';
+import { isOtherForm, type Pair, repairOf, type Word, wordsByRemark } from './repair.ts';
 import { isOblique } from './wordForms.ts';
 import { wordsOf } from './words.ts';
 
@@ -48,8 +48,10 @@ function changeOf({ was, first, now }: Pair, head: string, tail: string): Pick<W
 function corrected(head: string, { 0: turn, groups }: RegExpExecArray, tail: string, cut: Cut) {
   const from = head.lastIndexOf(' ', head.length - LOOKS_BACK) + 1;
   const near = head.slice(from);
-  const remarks = remarksIn(near, cut);
-  const [said = []] = remarksIn(tail.slice(0, GOES_ON), (text) => cut(text).flatMap((remark) => remark.split('\n')));
+  const remarks = wordsByRemark(near, cut);
+  const [said = []] = wordsByRemark(tail.slice(0, GOES_ON), (text) =>
+    cut(text).flatMap((remark) => remark.split('\n')),
+  );
   // «Не разрыв, растяжение»
   if (said[0]?.isDenied && said[0].kind === 'finding' && said[1]?.kind === 'finding') said.shift();
   // «Не 12, а 15 мм» names what changes.
@@ -91,7 +93,7 @@ export function withCorrectionsApplied(
     const head = text.slice(0, index);
     const tail = text.slice(index + words.length);
     const no = /^[^а-яё]*нет(?![а-яё])/i.exec(words)?.[0];
-    const isDenied = no && isDenial(remarksIn(head.slice(-LOOKS_BACK), remarksOf).at(-1) ?? [], wordsOf(tail)[0]!);
+    const isDenied = no && isDenial(wordsByRemark(head.slice(-LOOKS_BACK), remarksOf).at(-1) ?? [], wordsOf(tail)[0]!);
     const found = isDenied ? undefined : corrected(head, turn, tail, remarksOf);
     TURN.lastIndex = index + (found ? 0 : (isDenied ? no : words).length);
     if (!found) continue;

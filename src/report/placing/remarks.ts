@@ -95,7 +95,7 @@ export function* remarksIn(said: string): Steps<Remark[]> {
 }
 
 /** «И киста Бейкера» */
-const LINK = /^(?:и|а|но) (?=[а-яё]{2}|[a-z])/i;
+const LINK = /^(?:и|а(?! также)|но) (?=[а-яё]{2}|[a-z])/i;
 
 /** As the doctor said it, in one line and without what stands between remarks. */
 const inOneLine = (said: string): string =>

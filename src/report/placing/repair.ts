@@ -42,7 +42,7 @@ export interface Word {
 }
 
 /** The words of each remark. A preposition at its end belongs to none. */
-export function remarksIn(text: string, cut: (text: string) => string[]): Word[][] {
+export function wordsByRemark(text: string, cut: (text: string) => string[]): Word[][] {
   const words = Array.from(text.matchAll(WORD), ({ 0: whole, index, groups }): Word => {
     const { link = '', not, unit = '', ...kinds } = groups!;
     const [kind, said] = Object.entries(kinds).find(([, part]) => part)!;

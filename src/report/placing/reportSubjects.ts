@@ -70,25 +70,26 @@ const knownTitle = (t: string): string | undefined =>
 
 const sharesOfTitles = sharesOf(titles.map((_, title) => ({ title })));
 
-/** How well a title suits a section: it is its own, it holds its name, or their words are alike. */
-const [OWN, HOLDS] = [2, 1];
 /** Beside the title that suits a name best, others may do so much less. */
 const ALIKE = 0.1;
 /** What comes so near to a section has no place elsewhere. */
 const NEAR = -0.01;
 
-/** For each title; below 0 where it only comes near. The words and the ready text tell of a section with an unknown name. */
+/**
+ * How well each title that no section has suits this one: above 1 where it holds the section's name, below 0 where it only comes
+ * near. The words and the ready text tell of a section with an unknown name.
+ */
 function suitedBy({ t, k, aliases = [], x = '' }: KnownSection): readonly number[] {
   if (k || t === OTHERS) return [];
-  const own = knownTitle(t);
-  const texts = own ? [t] : [t, ...aliases, ...sentencesOf(plainOfTemplate(x))];
+  const isKnown = knownTitle(t) !== undefined;
+  const texts = isKnown ? [t] : [t, ...aliases, ...sentencesOf(plainOfTemplate(x))];
   const shares = texts.map((text) => sharesOfTitles(tokensOf(text).map(({ word }) => word)));
+  const least = shares.map((share) => ALIKE * Math.max(...share));
   return titles.map((title, at) => {
-    if (title === own) return OWN;
     const most = Math.max(...shares.map((share) => share[at]!));
-    const isAlike = shares.some((share) => share[at]! > ALIKE * Math.max(...share));
-    if (isAlike && isNamedIn({ t }, title)) return HOLDS + most;
-    return own ? -most : isAlike ? most : 0;
+    const isAlike = shares.some((share, i) => share[at]! > least[i]!);
+    if (isAlike && isNamedIn({ t }, title)) return 1 + most;
+    return isKnown ? -most : isAlike ? most : 0;
   });
 }
 
@@ -99,12 +100,16 @@ export function subjectsOf(sections: readonly KnownSection[], others: number): R
   const hasAll =
     !names.has(ALL) &&
     (templates as ReportTemplate[]).some((template) => template.sections.every(({ t }) => names.has(t)));
-  const suits = sections.map(suitedBy);
+  const own = sections.map(({ t, k }) => (k || t === OTHERS ? undefined : knownTitle(t)));
+  const suits = hasAll ? [] : sections.map(suitedBy);
   const subjects = titles.flatMap((name, title): ReportSubject[] => {
     if (name === SEGMENT && sections.some(({ t }) => segmentLevel(t))) return [{ title, to: OF_LEVEL }];
+    // Where the segments have no sections, that of the discs tells of them.
+    const to = own.indexOf(name === SEGMENT ? DISCS : name);
+    if (to >= 0) return [{ title, to }];
     const shares = suits.map((suited) => suited[title] ?? 0);
     const most = Math.max(...shares);
-    if (most === OWN || (!hasAll && most > 0)) return [{ title, to: shares.indexOf(most) }];
+    if (most > 0) return [{ title, to: shares.indexOf(most) }];
     return hasAll || Math.min(...shares) < NEAR ? [] : [{ title, to: others }];
   });
   return [

@@ -54,7 +54,10 @@ function* remarksIn(stretch: string, sections: readonly KnownSection[]): Steps<P
 const needsAttention = (text: string): boolean => saysCorrection(text) || takesBack(text) || soundsGarbled(text);
 
 export function* planning(sections: KnownSection[], heard: string): Steps<RoutingPlan> {
-  const { text: said, fixed } = withCorrectionsApplied(asWritten(heard), piecesOf);
+  const written = asWritten(heard);
+  yield;
+  const { text: said, fixed } = withCorrectionsApplied(written, piecesOf);
+  yield;
   const result: RoutingPlan = { items: [], unclear: [], attention: [], fixed };
   const place = (to: number, text: string) => {
     if (to < 0 || text.includes('?')) result.unclear.push(text);
