@@ -3,12 +3,10 @@
 import { gapFeatures, LONGEST, PLACES, placeOf, shapedWord, shapeOf } from './material.mjs';
 import { adjuster, averaged, hashOf, random } from './random.mjs';
 
-const ROUNDS = 4;
-const AVERAGED = 3;
 const HIDDEN = { gaps: 0.1, shapes: 0.2 };
 /** Smaller steps change nothing. */
 const LEAST = 2e-3;
-const SHAPES = 15;
+const SHAPES = 17;
 
 /** How probable it is that a remark begins at one word and ends before another, over all readings of which `may` allows each part. */
 function sharesIn(length, weights, may) {
@@ -45,8 +43,11 @@ function sharesIn(length, weights, may) {
   return shares;
 }
 
-/** `said`: the words of dictations, and whether a remark ends before each: 1, 0, or 2 for perhaps. */
-export function learnCuts(said) {
+/**
+ * `said`: the words of dictations, and whether a remark ends before each: 1, 0, or 2 for perhaps. What is known after the first
+ * quarter of the rounds is averaged.
+ */
+export function learnCuts(said, rounds = 4) {
   const items = said.map(({ words, ends }) => ({
     shaped: words.map(shapedWord),
     gaps: words.map((_, i) => (i ? gapFeatures(words, i).map(placeOf) : [])),
@@ -99,7 +100,7 @@ export function learnCuts(said) {
       if (Math.abs(begins[i]) > LEAST) for (const place of gaps[i]) adjust.gaps(place, begins[i]);
   }
 
-  const known = averaged(model, { rounds: ROUNDS, last: AVERAGED }, (round) => {
+  const known = averaged(model, { rounds, last: 0.75 * rounds }, (round) => {
     const order = items.map((item) => ({ item, key: hashOf(`${item.key} ${round}`) })).sort((a, b) => a.key - b.key);
     for (const { item, key } of order) learn(item, random(key));
   });

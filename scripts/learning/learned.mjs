@@ -167,6 +167,8 @@ function wordLists({ all, judged }) {
   };
 }
 
+/** Rarer traits tell of commas than of ends, and take longer to learn. */
+const COMMA_ROUNDS = 8;
 /** Where commas stand in the sentences of signed reports. */
 function commasFrom(material) {
   const sentences = material.dictations.flatMap(({ remarks, isReport }) =>
@@ -177,6 +179,7 @@ function commasFrom(material) {
       words: sentence.map(({ word }) => word),
       ends: sentence.map(({ isComma }, i) => Number(isComma || i === 0)),
     })),
+    COMMA_ROUNDS,
   );
 }
 
@@ -200,14 +203,14 @@ export const learnPart = (part, examples, dictations) => PARTS[part](materialOf(
 /** What `src/report/placing/learned.json` holds. `learn` gives what `learnPart` learns. */
 export async function learned(learn) {
   const learnt = {};
-  // These are soon done. One after the other they need less room.
-  async function learnOthers() {
-    for (const name of ['sections', 'normal', 'commas', 'clauses', 'words']) learnt[name] = await learn(name);
+  // More at once would need too much room.
+  async function inTurn(...parts) {
+    for (const part of parts) learnt[part] = await learn(part);
   }
-  const [ofCuts] = await Promise.all([learn('cuts'), learnOthers()]);
-  const { sections, words, commas, ...answers } = learnt;
+  await Promise.all([inTurn('cuts', 'normal', 'clauses', 'words'), inTurn('sections', 'commas')]);
+  const { cuts, sections, words, commas, ...answers } = learnt;
   return {
-    ...packed(sections, ofCuts, { ...answers, commas: commas.gaps, clauseShapes: commas.shapes }),
+    ...packed(sections, cuts, { ...answers, commas: commas.gaps, clauseShapes: commas.shapes }),
     ...words,
   };
 }

@@ -2,10 +2,16 @@
 import type { RecognisedText } from '../../base/records/speech.ts';
 import { invalidateVoice, type OpenReport } from '../editor/openReport.ts';
 import { cleanPhrase } from '../editor/phrases.ts';
-import { spokenMark } from '../language/spokenMarks.ts';
+import { leadingMark } from '../language/spokenMarks.ts';
 import { tail } from '../review/keptDraft.ts';
 
 const LONGEST_ALTERNATE = 9000;
+
+/** The mark that a phrase says and nothing else. */
+function markAlone(phrase: string): string | undefined {
+  const leading = leadingMark(phrase);
+  return leading?.rest === '' ? leading.mark : undefined;
+}
 
 /** `heard` puts the phrase where it belongs; `dictionary` holds the doctor's corrections. */
 export function takePhrase(
@@ -22,8 +28,7 @@ export function takePhrase(
   const grown = report.raw.startsWith(before);
   const appended = grown ? report.raw.slice(before.length) : '';
   // An autotext stands for other words than were heard.
-  const asHeard =
-    !appended || [cleanPhrase(phrase.text, dictionary), spokenMark(phrase.text)].includes(appended.trim());
+  const asHeard = !appended || [cleanPhrase(phrase.text, dictionary), markAlone(phrase.text)].includes(appended.trim());
   report.voiceRaw = onlyDictated && grown && asHeard ? report.raw : undefined;
   if (!appended || report.alternatesOverflow) return;
 
@@ -31,7 +36,7 @@ export function takePhrase(
   for (const field of ['alt', 'third'] as const) {
     if (!phrase[field] && !report[field]) continue;
     const other = cleanPhrase(phrase[field], dictionary);
-    const fragment = phrase[field] && asHeard ? separator + (spokenMark(other) ?? other) : appended;
+    const fragment = phrase[field] && asHeard ? separator + (markAlone(other) ?? other) : appended;
     report[field] = ((report[field] || prefix) + fragment).trim();
   }
   if (Math.max(report.alt.length, report.third.length) > LONGEST_ALTERNATE) {

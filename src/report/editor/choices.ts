@@ -39,7 +39,7 @@ const spokenPart = (word: string): string =>
 function spokenSide(texts: readonly string[], part: string): Side {
   const sentences = texts.flatMap(sentencesOf).map(low);
   const near = new RegExp(
-    `(?:прав|лев)[а-я]+ (?:[а-я]+ )?${part}[а-я]*|${WORD_START}${part}[а-я]* (?:[а-я]+ )?(?:слева|справа|лев[а-я]+|прав[а-я]+)`,
+    `${WORD_START}(?:прав|лев)[а-я]+ (?:[а-я]+ )?${part}[а-я]*|${WORD_START}${part}[а-я]* (?:[а-я]+ )?(?:слева|справа|лев[а-я]+|прав[а-я]+)`,
     'g',
   );
   return (

@@ -6,7 +6,7 @@ import { onlyNamesStudy, studyWords } from '../drafting/pieces/idleWords.ts';
 import { DRAFT_FIRST, tell } from '../elements/elements.ts';
 import { asPhrase, asSentence, sentencesOf } from '../language/forms.ts';
 import { asWritten } from '../language/spelling.ts';
-import { leadingMark, spokenMark } from '../language/spokenMarks.ts';
+import { leadingMark } from '../language/spokenMarks.ts';
 import { isFinding } from '../placing/learned.ts';
 import { TITLES } from '../plainReport.ts';
 import { textBehind } from './answeredChoices.ts';
@@ -198,17 +198,13 @@ export function heard(said: string): void {
   const phrase = cleanPhrase(said, loadPref(SETTINGS.words, ''));
   if (!report || !phrase || (free && extensions.drafts?.assembling)) return;
 
-  // «Точка печень не увеличена» ends what was said before.
-  const leading = leadingMark(phrase);
+  const command = commandOf(norm(phrase));
+  // «Точка печень не увеличена» ends what was said before. «Абзац» alone is a command.
+  const leading = !command && leadingMark(phrase);
   if (leading) {
     writeMark(report, leading.mark);
     heard(leading.rest);
-    return;
-  }
-  const mark = spokenMark(phrase);
-  const command = commandOf(norm(phrase));
-  if (mark) writeMark(report, mark);
-  else if (command === 'stop' || (free && command === 'undo')) ACTIONS[command]();
+  } else if (command === 'stop' || (free && command === 'undo')) ACTIONS[command]();
   // «Размер» alone may begin the size that the doctor is about to say.
   else if (free && command === 'size' && norm(phrase).startsWith('встав')) insertLast();
   else if (free && command === 'line') addMark(report, '.');

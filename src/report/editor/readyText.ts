@@ -9,10 +9,9 @@ import { low } from '../../base/wordEdges.ts';
 import { plan, type RoutingPlan } from '../drafting/local/plan.ts';
 import { distinct, sentencesOf, trimmedPieces } from '../language/forms.ts';
 import { segmentLevel } from '../language/segments.ts';
-import { isFinding, isSaidAbsent, isStructure } from '../placing/learned.ts';
+import { isFinding, isSaidAbsent } from '../placing/learned.ts';
 import { saysNormal } from '../placing/normal.ts';
 import { readerOf } from '../placing/reportReader.ts';
-import { isPredicate } from '../placing/wordForms.ts';
 import { wordsOf } from '../placing/words.ts';
 import { deniesOfSegment, tellsOfSegment } from '../templates/segmentFindings.ts';
 import {
@@ -104,25 +103,14 @@ function isTied({ t, found }: Finding, tie: string, sentence: string): boolean {
 const tellsOfNow = ({ t, text }: Finding): boolean =>
   !PREAMBLE.includes(t) || (t === COMPARISON && wordsOf(text).some(isFinding));
 
-const statesIn = (text: string): string[] =>
-  wordsOf(text).flatMap((word) => (isPredicate(word) && word !== 'не' ? word.slice(0, 5) : []));
-/** «Желудочки и борозды расширены», and «борозды не расширены», but not that of other things: «аорта не расширена». */
-const deniesState = (text: string, sentence: string): boolean => {
-  const [before, denied] = sentence.split(/(?<![а-яё])не /i);
-  const things = wordsOf(before!).filter(isStructure);
-  return (
-    denied !== undefined &&
-    statesIn(text).some((state) => statesIn(sentence).includes(state)) &&
-    (!things.length || things.some((thing) => low(text).includes(thing.slice(0, 5))))
-  );
-};
-
-/** «Очаговых изменений не выявлено» is denied by any finding, «жировое тело без отёка» only by an oedema. */
+/** «Очаговых изменений не выявлено» is denied by any finding, «клетчатка не инфильтрирована» only by an infiltration. */
 const OF_ANY_KIND =
   /(?:^(?:в пределах зоны исследования )?|клетчатка |ткани )не изменен|изменени|образовани|очаг|особенност|обычной формы|равномерной толщины/;
-const deniesAbsence = (text: string, sentence: string): boolean =>
+const denies = (text: string, sentence: string): boolean =>
   OF_ANY_KIND.test(low(sentence)) ||
-  wordsOf(sentence).some((word) => isSaidAbsent(word) && low(text).includes(word.replace(/ов$|[а-я]$/, '')));
+  wordsOf(sentence).some(
+    (word, i, all) => (all[i - 1] === 'не' || isSaidAbsent(word)) && low(text).includes(word.slice(0, 5)),
+  );
 
 /** A remark may suit so well another section than the one where it stands. */
 const ALSO = 0.6;
@@ -137,7 +125,7 @@ const deniesThere = ({ t, also, text, found }: Finding, title: string, sentence:
   const segment = segmentLevel(title);
   if (segment) return tellsOfSegment(t, text, segment) && deniesOfSegment(found, sentence);
   // A large node beside an organ is none of its own.
-  return also.includes(title) && !t.startsWith(NODES) && (deniesAbsence(text, sentence) || deniesState(text, sentence));
+  return also.includes(title) && !t.startsWith(NODES) && denies(text, sentence);
 };
 
 /** What was found elsewhere that a ready sentence of a section can't stand beside. */

@@ -1,7 +1,6 @@
 // no-i18n-file: spoken Russian
 /** How a doctor takes something back while speaking. */
 import { WORD_END, wholeWord } from '../../base/wordEdges.ts';
-import { VERTEBRA_LETTER } from './levels.ts';
 import { dNum } from './numbers.ts';
 
 const TAKING_BACK = [
@@ -20,30 +19,25 @@ export const FIX = wholeWord(`нет|${WORDS}`, 'i');
 export const PLAIN_FIX = wholeWord(TAKING_BACK, 'i');
 
 const FILLER = `(?:(?:ах?|ну|так|э+|я|это|вс[её]-?таки)${WORD_END}[\\s,]*)*`;
-/** «Нет.» and «нет ни» deny, and «не 12, а» names what was wrong. */
-const TURN = `(?:нет(?!\\.|\\s+ни${WORD_END})|${WORDS}|не\\s+(?<named>[^,.;]{1,40}?),?\\s+а)${WORD_END}`;
-/** The source of a pattern for all that is said before the right words: «ой», «нет, простите». */
-export const TURNS_BACK = `(?:${FILLER}${TURN}[\\s,.!:–—-]*)+${FILLER}`;
+/** «Не 12, а» names what was wrong. */
+const NOT_THIS = 'не\\s+(?<named>[^,.;]{1,40}?),?\\s+а';
+/** The source of a pattern for all that is said before the right words: «ой», «нет, простите». «Нет.» and «нет ни» deny. */
+export const TURNS_BACK = `(?:${FILLER}(?:нет(?!\\.|\\s+ни${WORD_END})|${WORDS}|${NOT_THIS})${WORD_END}[\\s,.!:–—-]*)+${FILLER}`;
 const LEADS_BACK = new RegExp(`^${TURNS_BACK}`, 'i');
 
-const SIDE_OR_NUMBER = '(?:[св]?лев|[св]?прав|\\d)';
-const PLACE = '(?:верхн|нижн|средн|передн|задн|медиальн|латеральн|наружн|внутренн|перв|втор|трет|четверт)[а-я]+';
-const VALUE = `(?:во? |на |по )?(?:${SIDE_OR_NUMBER}|[clst]h?\\d|${VERTEBRA_LETTER} \\d|${PLACE})`;
+const PLACE = '(?:верх|ниж|сред|перед|зад|медиал|латерал|наруж|внутр|перв|втор|трет|четверт)[а-я]+';
 /** «Нет» corrects before a comma and before a value, and denies elsewhere. */
-const NO = `нет(?:,| (?=(?:это )?(?:${VALUE}|не |есть |все-?таки )))`;
+const NO = `нет(?:,| (?=${FILLER}(?:(?:во?|на|по) )?(?:[св]?лев|[св]?прав|[clst]?h?\\d|${PLACE}|(?:не|есть) )))`;
 /** «Справа, нет, слева», and «12 мм нет 15 мм» as it is heard without marks. */
-const NO_THEN = new RegExp(`(?:,|(?:лев|прав)[а-я]*|\\d|(?<![а-я])[мс](?:м|илли|анти)[а-я]*),?\\s*${NO}`);
+const NO_THEN = new RegExp(`(?:,|(?:лев|прав)[а-я]*|\\d|[мс]м),?\\s*${NO}`);
+/** Only few words follow the others. */
+const TAKES_BACK = new RegExp(`^${FILLER}(?:${NO}|${NOT_THIS} |(?:${WORDS})(?:[\\s,.!]+[^\\s,.!]+){0,5}[\\s.!]*$)`);
 
 /** «Наоборот» does not tell what is to change places. */
 export const isReversed = (text: string): boolean => /наоборот/i.test(text);
 
 /** Whether a text still holds a correction together with what it corrects. */
 export const saysCorrection = (text: string): boolean => PLAIN_FIX.test(text) || NO_THEN.test(dNum(text));
-
-const NOT_THIS = `не (?:в )?${SIDE_OR_NUMBER}[^,]*,? а `;
-/** A few words follow, up to the end. */
-const SHORTLY = '(?=(?:[\\s,.!]+[^\\s,.!]+){0,5}[\\s.!]*$)';
-const TAKES_BACK = new RegExp(`^${FILLER}(?:${NO}|${NOT_THIS}|(?:${WORDS})${WORD_END}${SHORTLY})`);
 
 /** Whether a sentence only makes sense as a correction of the one before it: «Нет, слева.» */
 export const takesBack = (sentence: string): boolean => TAKES_BACK.test(dNum(sentence.trim()));

@@ -14,22 +14,22 @@ const heard = (name: string): string =>
     .toLowerCase()
     .replace(/[эеё](?![^(]*\))/g, '[эеё]')
     .replace(/([бвгдклмнпрстф])\1/g, '$1$1?');
+/** «Севера», which is an everyday word elsewhere */
+const OF_ILLNESS = '(?<=(?:болезн|очаг|синдром|аномали|аплази|дефект)[а-яё]* )';
 /** The longer ones first: «Арнольда-Киари» before «Киари». A single name that has its capital is written already. */
-const NAMES = [...known.names, ...known.classifications]
+const NAMES = [...known.names, ...known.classifications, ...known.afterIllness]
   .sort((a, b) => b.length - a.length)
   .map((name) => ({
-    said: wholeWord(heard(name), name.includes('-') ? 'gi' : 'g'),
+    said: wholeWord(
+      (known.afterIllness.includes(name) ? OF_ILLNESS : '') + heard(name),
+      name.includes('-') ? 'gi' : 'g',
+    ),
     written: name
       .split('-')
       .map((part, i) => `${stemOf(part)}$${i + 1}`)
       .join('-'),
   }));
 
-/** Everyday words where no illness stands before them. */
-const OF_ILLNESS = wholeWord(
-  `(?<=(?:болезн|очаг|синдром|аномали|аплази|дефект)[а-яё]* )(?:${known.afterIllness.join('|')})`,
-  'gi',
-);
 /** Scales and sequences keep the letters of their language. */
 const LATIN = Object.entries({ ...known.scales, ...known.sequences }).map(([name, written]) => ({
   said: wholeWord(name, 'gi'),
@@ -37,9 +37,7 @@ const LATIN = Object.entries({ ...known.scales, ...known.sequences }).map(([name
 }));
 
 /** The name of a scale, which a grade follows, as source for a pattern that ignores case. */
-export const SCALE = `${WORD_START}(?:${[...known.classifications.map(heard), ...Object.keys(known.scales)].join('|').replace(/\((?!\?)/g, '(?:')}|ВОЗ|[a-z][a-z/-]+(?<!${Object.values(known.sequences).join('|')}))`;
+export const SCALE = `${WORD_START}(?:${[...known.classifications.map(heard), ...Object.keys(known.scales)].join('|').replace(/\((?!\?)/g, '(?:')})`;
 
 export const withNamesWritten = (text: string): string =>
-  [...NAMES, ...LATIN]
-    .reduce((all, { said, written }) => all.replace(said, written), text)
-    .replace(OF_ILLNESS, (word) => word[0]!.toUpperCase() + word.slice(1));
+  [...NAMES, ...LATIN].reduce((all, { said, written }) => all.replace(said, written), text);

@@ -34,8 +34,7 @@ export const trimmedPieces = (text: string, cut: RegExp): string[] =>
 export const sentencesOf = (text: string): string[] => trimmedPieces(text, /\n+|(?<=[.!?;])\s+/);
 
 /** The same without these marks. */
-export const phraseSplit = (text: string): string[] =>
-  sentencesOf(text).flatMap((sentence) => trimmedPieces(sentence, /[.!?;]+$/));
+export const phraseSplit = (text: string): string[] => trimmedPieces(text, /\n+|[.!?;]+(?:\s+|$)/);
 
 /** What stands between the commas of a sentence. */
 export const clausesOf = (sentence: string): string[] => trimmedPieces(sentence, /(?<!\d),|,(?!\d)/);

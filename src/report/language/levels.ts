@@ -1,71 +1,53 @@
 // no-i18n-file: spoken Russian
 /** The levels of the spine, however they are said: «эль четыре эль пять», «л5с1» and «l4 5». */
-import { low, WORD_START } from '../../base/wordEdges.ts';
+import { WORD_START } from '../../base/wordEdges.ts';
 import { allMatches } from './forms.ts';
 import { UNIT } from './units.ts';
 
-/** How the letter of a vertebra is said. */
-export const VERTEBRA_LETTER = `(?:эль|эл|эс|ц[еэ]|си|т[еэ](?:[\\s-]?(?:аш|ха))?|тх|[лц])`;
-/** «Увеличилась с5 мм», «на т2 ви» and «опухоль т3н0» name no vertebra. */
-const NO_LEVEL = `(?!\\d|[.,]\\d|\\s*(?:${UNIT}|-?ви(?![а-яё])|взв|реж|изобр|[×xх]\\s*\\d|э?[nн]\\s?\\d))`;
-const VERTEBRA = new RegExp(
-  `(?:${WORD_START}|(?<=[a-zа-я]\\d\\d?))(${VERTEBRA_LETTER}[\\s-]?|[стlcst]|th)(\\d\\d?)${NO_LEVEL}`,
-  'gi',
-);
-/** «С 5 с 6» */
-const APART = new RegExp(`${WORD_START}с\\s(\\d)[\\s-]+с\\s(\\d)${NO_LEVEL}`, 'gi');
+/** How the letters of the vertebrae are said. */
+const SAID = { L: 'эль?|л', Th: 'т[еэ][\\s-]?(?:аш|ха)|тх', S: 'эс', C: 'ц[еэ]?|си' };
+export const VERTEBRA_LETTER = `(?:${Object.values(SAID).join('|')}|т[еэ])`;
+/** «Увеличилась с5 мм» names no vertebra. */
+const NO_LEVEL = `(?!\\d|[.,]\\d|\\s*${UNIT})`;
 
-/** T1 and T2 are images, too, and T3 and T4 tumours, unless they are said as a vertebra or stand beside one. */
-const isThoracic = (letter: string, number: number, before: string, after: string): boolean =>
-  /[хhш]/.test(letter) ||
-  number > (letter.length > 1 ? 2 : 4) ||
-  /(?:[cсцеэи] ?7|[тt]3)[\s-]+$/i.test(before) ||
-  /^[\s-]+[тt][еэ]?[\s-]?(?:[4-9]|1[0-2])(?!\d)/i.test(after);
-
-/** «С» stands for the sacrum, too: below L5, and wherever that is spoken of. */
-const isSacral = (number: number, text: string): boolean =>
-  /крест(?:ец|ц)|копчик|тарлов/i.test(text) ||
-  (number === 1 && /(?:[лl][1-6][\s-]*[сs]|кореш[а-я]+\sс)1(?!\d)/i.test(text));
-
-function vertebra(whole: string, said: string, n: string, at: number, text: string): string {
-  const letter = low(said).replace(/[\s-]+$/, '');
-  // Whoever writes T7 wants no Th7.
-  if (said === 'T') return whole;
-  if (/^[тt]/.test(letter))
-    return isThoracic(letter, Number(n), text.slice(0, at), text.slice(at + whole.length)) ? `Th${n}` : whole;
-  if (/^(?:эл|[лl])/.test(letter)) return `L${n}`;
-  return (/^(?:эс|s)/.test(letter) || (letter === 'с' && isSacral(Number(n), text)) ? 'S' : 'C') + n;
-}
+const VERTEBRAE = Object.entries({
+  L: `(?:${SAID.L})[\\s-]?|l`,
+  // T1 and T2 are images, too, and T3 and T4 tumours.
+  Th: `(?:${SAID.Th})[\\s-]?|th|т[еэ][\\s-]?(?=[3-9]|1\\d)|[тt](?=[5-9]|1\\d)`,
+  // «Л5 с1» and «корешок с1», but «с1 с2»
+  S: `${SAID.S}[\\s-]?|s|(?<=L\\d[^]*|кореш[а-я]+\\s)с(?=1(?!\\d|\\sс\\s?2))`,
+  // «С 5 с 6», but not «с 5 до 6»
+  C: `(?:${SAID.C})[\\s-]?|[сc]|с\\s(?=\\d[\\s-]+с\\s\\d)|(?<=с\\s\\d[\\s-]+)с\\s`,
+}).map(([letter, said]) => ({ letter, said: new RegExp(`${WORD_START}(?:${said})(?=\\d\\d?${NO_LEVEL})`, 'gi') }));
+/** «С7 т1» and «тэ 1 тэ 12» */
+const BESIDE_ANOTHER = /(?<=C7[\s-]+)т[еэ]?[\s-]?(?=1(?!\d))|(?<![а-яё])т[еэ]?[\s-]?(?=\d[\s-]+Th\d)/gi;
 
 const LEVEL = '(?:Th|[CLST])\\d\\d?';
 /** «L4 5», «L4/5» and «L45», but «L4 5 мм» has a size. */
 const SHORT_PAIR = new RegExp(
-  `(?<!${LEVEL}[\\s-]?)\\b([LCS]|Th)(\\d\\d?)(?:\\s+|(?<!S\\d)[–—/-]|(?<=[LC]\\d))(\\d\\d?)${NO_LEVEL}(?! (?:на|и) \\d)`,
+  `(?<!${LEVEL}[\\s-]?)\\b([LCS]|Th)(\\d\\d?)(?:[\\s–—/-]+|(?<=[LC]\\d))(\\d\\d?)${NO_LEVEL}(?! на \\d)`,
   'g',
 );
 /** «L4 – L5» */
 const DASH = new RegExp(`(?<=\\b${LEVEL})\\s*[-–—]\\s*(?=${LEVEL}\\b)`, 'g');
 /** «L4 L5», «L4/L5», «L5S1», «L4 L5 L5 S1» */
 const RUN = new RegExp(`(?<!${LEVEL}-)\\b${LEVEL}(?:[\\s/]?${LEVEL})+\\b(?!-${LEVEL})`, 'g');
-const ONE_MORE = new RegExp(`^\\s+и\\s+(?:крест(?:ец|ц[ауе])(?![а-яё])|${LEVEL}\\b(?!\\s?-?\\s?(?:${LEVEL}|\\d)))`);
+const ONE_MORE = new RegExp(`^\\s+и\\s+(?:крест(?!цов)|${LEVEL}\\b(?![\\s-]?(?:${LEVEL}|\\d)))`);
 
-/** Neighbours that were said one after the other are a pair, three of them a stretch, and others may be a list. */
+/** Two that were said one after the other are a pair or the ends of a stretch, and more of them pairs or a list. */
 function withMarks(run: string, at: number, text: string): string {
   const levels = allMatches(run, new RegExp(LEVEL, 'g'));
-  const pairs = levels.flatMap((upper, i) => (i % 2 ? [] : [`${upper}-${levels[i + 1]}`]));
-  const isStretch = levels.slice(1).every((lower, i) => oneLevel(`${levels[i]}-${lower}`));
   // «L1 L2 и L3»
   if (ONE_MORE.test(text.slice(at + run.length))) return levels.join(', ');
-  // «Остеофиты тел C4 C7» and «Th6 Th7 Th8 Th9» tell the ends of a stretch.
-  if (levels.length === 2 || isStretch) return `${levels[0]}-${levels.at(-1)}`;
+  if (levels.length === 2) return levels.join('-');
+  const pairs = levels.flatMap((upper, i) => (i % 2 ? [] : [`${upper}-${levels[i + 1]}`]));
   return (pairs.every(oneLevel) ? pairs : levels).join(', ');
 }
 
 /** L4-L5 and Th12, in a text that has their numbers in digits. */
 export const withLevelsWritten = (text: string): string =>
-  text
-    .replace(APART, (whole, upper, lower) => (oneLevel(`C${upper}-${lower}`) ? `C${upper} C${lower}` : whole))
-    .replace(VERTEBRA, vertebra)
+  VERTEBRAE.reduce((all, { letter, said }) => all.replace(said, letter), text)
+    .replace(BESIDE_ANOTHER, 'Th')
     .replace(SHORT_PAIR, (whole, letter, n, k) =>
       oneLevel(`${letter}${n}-${k}`) ? `${letter}${n}-${letter}${k}` : whole,
     )

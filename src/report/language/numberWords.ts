@@ -34,19 +34,13 @@ const numberSaid = (said: string): number =>
     .map((word) => VALUES.find(([form]) => form.test(word))![1])
     .reduce((sum, value) => (value === 1000 ? (sum || 1) * value : sum + value), 0);
 
-/** A number that was said in words, and the text around it. */
-export interface SaidNumber {
-  said: string;
-  value: number;
-  before: string;
-  after: string;
-}
+type Choice = (said: string, value: number, before: string, after: string) => boolean;
 
-/** Puts numbers in digits, or only some of them. */
-export const inDigits = (text: string, isWritten: (number: SaidNumber) => boolean = () => true): string =>
+/** Puts numbers in digits, or only those that `isWritten` chooses by the text around them. */
+export const inDigits = (text: string, isWritten: Choice = () => true): string =>
   text.replace(NUMBER, (said: string, at: number) => {
     const value = numberSaid(said);
-    const isChosen = isWritten({ said, value, before: text.slice(0, at), after: text.slice(at + said.length) });
+    const isChosen = isWritten(said, value, text.slice(0, at), text.slice(at + said.length));
     return isChosen ? String(value).replace('.', ',') : said;
   });
 

@@ -4,24 +4,24 @@ import { allMatches, withDecimalPoints } from './forms.ts';
 import { MAYBE_ONE, withFractions } from './fractions.ts';
 import { inDigits, isOblique } from './numberWords.ts';
 
-const withPoints = (text: string): string => withDecimalPoints(withFractions(text, MAYBE_ONE));
-
-/** Numbers of several words as one, in a text that went through `normalize`: «0 8 см» is 0.8 cm. */
-export const withWholeNumbers = (text: string): string => withPoints(inDigits(text, ({ said }) => !isOblique(said)));
+/** Numbers of several words as one, in a text that has digits for the most part: «0 8 см» is 0.8 cm. */
+export function withWholeNumbers(text: string): string {
+  const digits = inDigits(text, (said) => !isOblique(said));
+  return withDecimalPoints(withFractions(digits, MAYBE_ONE));
+}
 
 /** Lower case with single blanks and numbers as digits: «двенадцати и пять мм» gives «12.5 мм». */
-export const dNum = (text: string): string => withPoints(inDigits(low(text).replace(/\s+/g, ' ')));
+export const dNum = (text: string): string => withWholeNumbers(inDigits(low(text).replace(/\s+/g, ' ')));
 
 /** A phrase as said, but for case, ё and white space. */
 export const asSaid = (text: string): string => low(text).replace(/\s+/g, ' ').trim();
 
-/** Writes small numbers as digits, and every run of white space as one blank. */
-export const numify = (text: string): string =>
-  inDigits(text.replace(/\s+/g, ' '), ({ said, value }) => value < 100 && !isOblique(said));
-
 /** The one spelling in which the assistant compares phrases: «Тэ один, пять мм» becomes «т1, 5 мм». */
 export const normalize = (text: string): string =>
-  numify(asSaid(text)).replace(/(?<=^|[\s,(])(?:т[еэ]?|t)\s*(\d)(?=$|[\s,.;)])/g, 'т$1');
+  inDigits(asSaid(text), (said, value) => value < 100 && !isOblique(said)).replace(
+    /(?<=^|[\s,(])(?:т[еэ]?|t)\s*(\d)(?=$|[\s,.;)])/g,
+    'т$1',
+  );
 
 /** The stem of the ordinal n stands at n − 1. */
 export const ORDINAL_STEMS = 'перв втор трет четверт пят шест седьм восьм девят десят одиннадцат двенадцат'.split(' ');

@@ -14,28 +14,24 @@ const upper = (word: string): string => word.toUpperCase();
 const ABBREVIATIONS = wholeWord(spelling.abbreviations.join('|'), 'gi');
 /** A recogniser leaves a blank inside «таранно-малоберцовая». None of these is ever an adverb. */
 const HYPHENATED = new RegExp(
-  `(?<=(?<![а-яё-])(?:${spelling.hyphenated.join('|')})) (?=[а-яё]{4,}(?:[ыи]й|ая|[ое]е|ые|ие|ого|его|[ыи]м|ому|ему|[ое]м|[ое]й|ую|юю|ых|их|[ыи]ми)(?![а-яё]))`,
-  'gi',
-);
-const ONE_WORD = new RegExp(
-  `(?<=(?<![а-яё])(?:${spelling.joined.before.join('|')}))[ -](?=${spelling.joined.after.join('|')})`,
+  `(?<=(?<![а-яё-])(?:${spelling.hyphenated.join('|')})) (?=[а-яё]{4,}(?:[ыиое][йемх]|[ая]я|[ую]ю|[ое](?:го|му)|[ыи]ми)(?![а-яё]))`,
   'gi',
 );
 
 /** «На тэ два», «в сегменте м один» */
 const LETTER_AND_NUMBER = new RegExp(
-  `(?<![а-яё])(?:(т)[эе]?|э([мн])|([амвп])(?<=${VESSEL}))[\\s-]+([0-4])(?![а-яё\\d]|[.,]\\d|\\s*[мс]м)`,
+  `(?<![а-яё])(?:(т)[эе]?|э([мн])|([амп])(?<=${VESSEL}))[\\s-]+([0-4])(?!\\d|[.,]\\d)`,
   'gi',
 );
 
-/** What stands at such a place: «М1 сегмент», «масс-эффект». */
+/** What stands at such a place: «М1 сегмент», «масс-эффект», «мостомозжечковый». */
 const WRITTEN = spelling.written.map(({ find, as }) => ({
   find: new RegExp(find, 'gi'),
   write: as === 'capitals' ? upper : () => as,
 }));
 
-/** «Таранно-малоберцовая», as one word. */
-export const withHyphens = (text: string): string => text.replace(HYPHENATED, '-').replace(ONE_WORD, '');
+/** «Таранно-малоберцовая» */
+export const withHyphens = (text: string): string => text.replace(HYPHENATED, '-');
 
 /** With the capitals of names, abbreviations and spinal levels, and sizes in digits. */
 export function asWritten(text: string): string {

@@ -10,11 +10,8 @@ const PARAGRAPH = '(?:(?:новый\\s+)?абзац|(?:с\\s+)?(?:нов|кра�
 /** «Точка прикрепления» and «болевая точка» are places. */
 const POINT =
   '(?<!(?:болев|триггерн|фиксированн|ярк|светл|опорн)ая\\s+)точка(?!\\s+(?:прикреп|фиксац|вход|выход|отхожд|росте|опоры|введени))';
-const MARK = `точка с запятой|${POINT}(?:[\\s,.]+${PARAGRAPH})?|запятая|двоеточие`;
-const SAID = wholeWord(`(${MARK}|${PARAGRAPH})`).source;
-/** A new line alone is a command of its own. */
-const ALONE = new RegExp(`^[\\s.,]*${wholeWord(`(${MARK})`).source}[\\s.,;:]*$`, 'i');
-const AT_START = new RegExp(`^[\\s.,;:]*${SAID}[.,]*\\s+(?=\\S)`, 'i');
+const SAID = wholeWord(`(точка с запятой|${POINT}(?:[\\s,.]+${PARAGRAPH})?|запятая|двоеточие|${PARAGRAPH})`).source;
+const AT_START = new RegExp(`^[\\s.,;:]*${SAID}[\\s.,;:]*`, 'i');
 const INSIDE = new RegExp(`(?<=[^\\s,.;:])[\\s,.;:]+${SAID}[.,]*(\\s+.)?`, 'gi');
 
 /** «2 запятая 5 см» */
@@ -22,13 +19,7 @@ const DECIMAL = /(?<=\d)\s+запятая\s+(?=\d)/gi;
 
 const markOf = (spoken: string): string => MARKS[low(spoken).replace(/\s+/g, ' ')] ?? '.';
 
-/** The mark that a phrase says and nothing else. */
-export function spokenMark(phrase: string): string | undefined {
-  const spoken = ALONE.exec(phrase)?.[1];
-  return spoken && markOf(spoken);
-}
-
-/** The mark that ends what was said before, and the phrase that begins with it. */
+/** The mark with which a phrase begins, and what follows it. */
 export function leadingMark(phrase: string): { mark: string; rest: string } | null {
   const found = AT_START.exec(phrase);
   return found && { mark: markOf(found[1]!), rest: phrase.slice(found[0].length) };

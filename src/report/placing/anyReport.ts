@@ -20,13 +20,13 @@ export const goesOn = (remark: string, next: string): boolean =>
 /** Rather a comma too many than two diagnoses that run together. */
 const PERHAPS = -1;
 /** «Холедохолитиаз · конкремент 7 мм», but not «простая · киста» */
-const withDiagnosesApart = (text: string): string =>
+const withFindingsApart = (text: string): string =>
   text.replace(/([а-яё]+)\n(?=([а-яё]+))/gi, (whole, last: string, next: string) =>
     isFinding(low(next)) && !isAdjective(low(last)) ? `${last}.\n` : whole,
   );
 /** The sentences of a conclusion, which may speak of anything. */
 export const sentencesSaid = (text: string): string[] =>
-  piecesOf(withDiagnosesApart(text)).map((sentence) => textOf(sentence, PERHAPS));
+  piecesOf(withFindingsApart(text)).map((sentence) => textOf(sentence, PERHAPS));
 
 /** So probable it has to be. */
 const PROBABLE = 0.6;

@@ -5,7 +5,8 @@ import { takesBack } from '../language/corrections.ts';
 import { sentencesOf, trimmedPieces } from '../language/forms.ts';
 import { withCommas } from './commas.ts';
 import { qualityFeatures, tokensOf } from './features.ts';
-import { normality } from './learned.ts';
+import { isFinding, normality } from './learned.ts';
+import { wordsOf } from './words.ts';
 
 const scoreOf = (text: string): number => normality(qualityFeatures(tokensOf(text).map(({ word }) => word)));
 
@@ -19,8 +20,8 @@ export const resemblesFinding = (text: string): boolean => scoreOf(text) < SUREL
 
 /** «Тендинопатия сухожилия разрыва нет» may have a comma, and says two things. */
 const PERHAPS = -1;
-/** Not in «протрузии L4-L5, L5-S1 не выявлены» */
-const CLAUSE_END = /,(?!\d| ?(?:th|[clst])\d)|;| но /i;
+/** Not in «протрузии L4-L5, L5-S1 не выявлены» and «без отёка, атрофии» */
+const CLAUSE_END = /(?<!(?<![а-яё])без [^,]*),(?!\d| ?(?:th|[clst])\d)|;| но /i;
 
 /** «Печень не увеличена, контуры неровные» is not normal. */
 export const saysNormal = memoizeByText((text): boolean =>
@@ -31,3 +32,8 @@ export const saysNormal = memoizeByText((text): boolean =>
     return !takesBack(said) && scoreOf(said) > CERTAIN && !clauses.some(resemblesFinding);
   }),
 );
+
+const PROBABLY = -3;
+/** «Конкремент 5 мм», but not «лимфоузлы до 7 мм», which may as well be normal. */
+export const tellsOfFinding = (text: string): boolean =>
+  !saysNormal(text) && (scoreOf(text) < PROBABLY || wordsOf(text).some(isFinding));

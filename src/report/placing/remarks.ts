@@ -5,7 +5,7 @@ import { takesBack } from '../language/corrections.ts';
 import { withCommas } from './commas.ts';
 import { cutIntoRemarks, type Gap, type Part } from './cuts.ts';
 import { gapFeatures, placeOf, type Token, tokensOf } from './features.ts';
-import { clauseScore, isFinding } from './learned.ts';
+import { clauseScore, gapScore } from './learned.ts';
 
 export interface Remark {
   words: readonly string[];
@@ -19,10 +19,10 @@ export interface Remark {
 
 interface SaidWord extends Token {
   paused: boolean;
+  /** The second half of «импинджмент-синдром». */
+  isJoined: boolean;
   /** A remark begins here, whatever the words tell. */
   begins: boolean;
-  /** «Холецистит стеатоз» are two. */
-  isNextFinding: boolean;
 }
 
 /** How often someone draws breath between two remarks and within one. */
@@ -33,11 +33,16 @@ interface Habit {
 /** Nobody knows it: the words alone tell. */
 const UNKNOWN: Habit = { between: 0.5, within: 0.5 };
 /** A doctor's, which counts as much as so many gaps. A recogniser may cut anywhere. */
-const USUAL: Habit = { between: 0.8, within: 0.05 };
-const AS_MANY: Habit = { between: 0.3, within: 1 };
+const USUAL: Habit = { between: 0.5, within: 0.2 };
+const AS_MANY: Habit = { between: 1, within: 4 };
 
-/** Rather two sentences than one too long, unless all was said in one breath. */
+/** What the words tell is surer of itself than it is right. */
+const PAUSES_COUNT = 1.25;
+
+/** Rather two sentences than one too long, where the words tell of two. */
 const SURELY = 2.5;
+/** Where so much in the words tells against an end, a breath is no more than a comma. */
+const GOES_ON = -3;
 
 /** «Печень:» in a line of its own */
 const HEADING = /^[^\n:]*:(?=\n|$)/;
@@ -49,18 +54,17 @@ function wordsSaid(said: string): SaidWord[] {
     const between = said.slice(tokens[i - 1]?.end ?? 0, token.start);
     const isHeading = (!i || between.includes('\n')) && HEADING.test(said.slice(token.start));
     const begins = isHeading || /[.!?;](?=\s)|:\n/.test(between);
-    const isNextFinding = i > 0 && isFinding(tokens[i - 1]!.word) && isFinding(token.word);
-    return { ...token, begins, isNextFinding, paused: begins || between.includes('\n') };
+    return { ...token, begins, isJoined: between === '-', paused: begins || between.includes('\n') };
   });
 }
 
 function gapsFor(tokens: readonly SaidWord[], { between, within }: Habit): Gap[] {
-  return tokens.map(({ word, paused, begins, isNextFinding }, i) => {
+  return tokens.map(({ word, paused, begins, isJoined }, i) => {
     if (!i) return { begins: 0, goesOn: 0 };
     // «Хиазма не смещена и цистерна свободна» is one sentence, whatever it speaks of.
-    const isBetween = paused ? between : word === 'и' ? 0 : 1 - between;
-    const isWithin = begins || isNextFinding ? 0 : paused ? within : 1 - within;
-    return { begins: Math.log(isBetween), goesOn: Math.log(isWithin) };
+    const isBetween = paused ? between : word === 'и' || isJoined ? 0 : 1 - between;
+    const isWithin = begins ? 0 : paused ? within : 1 - within;
+    return { begins: PAUSES_COUNT * Math.log(isBetween), goesOn: PAUSES_COUNT * Math.log(isWithin) };
   });
 }
 
@@ -83,13 +87,15 @@ export function* remarksIn(said: string): Steps<Remark[]> {
     const first = tokens[from]!;
     const end = tokens[to]?.start ?? said.length;
     const isAfterComma = from > 0 && /^\s*,[^\n]*$/.test(said.slice(tokens[from - 1]!.end, first.start));
-    const isClause = !first.begins && clauseScore(gapFeatures(words, from).map(placeOf)) > (first.paused ? SURELY : 0);
+    const places = gapFeatures(words, from).map(placeOf);
+    const ends = gapScore(places);
+    const isClause = ends < GOES_ON || clauseScore(places) > (first.paused && ends > 0 ? SURELY : 0);
     return {
       words: words.slice(from, to),
       start: first.start,
       end,
       isAfterComma,
-      isClause: isAfterComma || first.isNextFinding || (isClause && !takesBack(said.slice(first.start, end))),
+      isClause: isAfterComma || (!first.begins && isClause && !takesBack(said.slice(first.start, end))),
     };
   });
 }

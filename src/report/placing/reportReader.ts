@@ -6,16 +6,7 @@ import { dPlain } from '../language/forms.ts';
 import { isFinding, isSaidAbsent, isStructure } from './learned.ts';
 import { saysNormal } from './normal.ts';
 import { remarksIn, textOf } from './remarks.ts';
-import {
-  ALL,
-  isNamedIn,
-  type KnownSection,
-  namesAllLevels,
-  OF_LEVEL,
-  OTHERS,
-  subjectsOf,
-  UNTOLD,
-} from './reportSubjects.ts';
+import { isNamedIn, type KnownSection, namesAllLevels, subjectsOf, UNTOLD } from './reportSubjects.ts';
 import { type Before, sharesOf } from './shares.ts';
 import { pairsIn, plainWords, spineOf } from './spine.ts';
 import { isAdjective } from './wordForms.ts';
@@ -24,8 +15,6 @@ export interface PlacedRemark {
   text: string;
   /** -1 for none that the report has, `WHOLE_STUDY` or `UNTOLD`. */
   to: number;
-  /** The pair of vertebrae that was spoken of last. */
-  segment: string;
 }
 
 /** What was spoken of before. */
@@ -60,9 +49,8 @@ interface Last extends Before {
 }
 
 export function reportReader(sections: readonly KnownSection[]): ReportReader {
-  const others = [OTHERS, ALL].map((name) => sections.findIndex(({ t }) => t === name)).find((at) => at >= 0) ?? -1;
-  const { segments, sectionOf } = spineOf(sections);
-  const subjects = subjectsOf(sections, others);
+  const { subjects, discs } = subjectsOf(sections);
+  const { segments, sectionOf } = spineOf(sections, discs);
   const sharesFor = sharesOf(subjects);
   const names = sections
     .flatMap(({ t, aliases = [] }, to) =>
@@ -71,7 +59,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     .sort((a, b) => b.name.length - a.name.length);
 
   const subjectOf = ({ to }: Context): number =>
-    subjects.findIndex((subject) => subject.to === (segments[to] ? OF_LEVEL : to));
+    subjects.findIndex((subject) => subject.to === to || (segments[subject.to] && segments[to]));
 
   const beforeIn = (before?: Context): Last | undefined =>
     before && { to: before.to, words: [], subject: subjectOf(before) };
@@ -139,7 +127,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       if (!saysNormal(text)) segment = pairsIn(text).at(-1) || segments[to] || segment;
       const sentence = remarks.at(-1);
       if (isClause && sentence?.to === to) sentence.text += `, ${text}`;
-      else remarks.push({ text, to, segment });
+      else remarks.push({ text, to });
     }
     return remarks;
   }

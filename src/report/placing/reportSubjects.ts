@@ -2,8 +2,7 @@
 /** What the sections of a report speak of: under which titles it was learned. */
 import type { ReportTemplate, SectionHeading } from '../../base/records/report.ts';
 import { low } from '../../base/wordEdges.ts';
-import { sentencesOf } from '../language/forms.ts';
-import { segmentLevel } from '../language/segments.ts';
+import { distinct, sentencesOf } from '../language/forms.ts';
 import templates from '../templates/templates.json';
 import { tokensOf } from './features.ts';
 import { titles } from './learned.ts';
@@ -18,13 +17,13 @@ export type KnownSection = SectionHeading & { x?: string };
 export const WHOLE_STUDY = -2;
 /** Several sections suit it alike, or none tells of it: «киста» by itself. */
 export const UNTOLD = -3;
-/** The segment of the spine that the remark names. */
-export const OF_LEVEL = -4;
 
 /** The title that speaks of the study as a whole. */
 const STUDY = 'Исследование';
 /** The title that names the study: «МРТ коленного сустава». */
 export const NAME = 'Область исследования';
+/** What a report has no section for, as it was learned from reports that lacked one. */
+const ELSEWHERE = '';
 /** Whatever has no section of its own. */
 export const OTHERS = 'Дополнительно';
 /** How the study was made. */
@@ -33,6 +32,8 @@ export const METHOD = 'Методика';
 export const ALL = 'Описание';
 /** Where the segments of a spine have no sections of their own, this tells of them. */
 export const DISCS = 'Межпозвонковые диски';
+
+const keyOf = (name: string): string => low(titleKey(name));
 
 /** «Над» would also be in «надпочечники». */
 const stemsOf = (title: string): string[] =>
@@ -59,63 +60,66 @@ export interface ReportSubject extends Subject {
   to: number;
 }
 
-/** «Лимфоузлы» are another name of «Лимфатические узлы». */
-const ALSO = new Map(
-  (templates as ReportTemplate[])
-    .flatMap(({ sections }) => sections)
-    .flatMap(({ t, aliases = [] }) => aliases.map((alias) => [low(alias), t])),
-);
-const knownTitle = (t: string): string | undefined =>
-  [titleKey(t), ALSO.get(low(t))].find((title) => title && titles.includes(title));
+/** The titles of each ready template's sections, by all their names: «Мышцы» may be «Глазодвигательные мышцы». */
+const STUDIES = (templates as ReportTemplate[]).map(({ sections }) => {
+  const described = sections.filter(({ k }) => !k);
+  return new Map(
+    described.flatMap(({ t, aliases = [] }) => [...aliases, t].map((name) => [keyOf(name), titleKey(t)] as const)),
+  );
+});
+const TITLES = new Map(titles.map((title) => [low(title), title]));
 
-const sharesOfTitles = sharesOf(titles.map((_, title) => ({ title })));
+/** Where a report has no section for the first, the second one tells of it. */
+const INSTEAD = new Map([
+  [SEGMENT, DISCS],
+  [NAME, METHOD],
+  [OTHERS, ALL],
+]);
 
-/** Beside the title that suits a name best, others may do so much less. */
-const ALIKE = 0.1;
-/** What comes so near to a section has no place elsewhere. */
-const NEAR = -0.01;
+/** A report that has less in common with each study may be of any. */
+const ALIKE = 0.12;
 
-/**
- * How well each title that no section has suits this one: above 1 where it holds the section's name, below 0 where it only comes
- * near. The words and the ready text tell of a section with an unknown name.
- */
-function suitedBy({ t, k, aliases = [], x = '' }: KnownSection): readonly number[] {
-  if (k || t === OTHERS) return [];
-  const isKnown = knownTitle(t) !== undefined;
-  const texts = isKnown ? [t] : [t, ...aliases, ...sentencesOf(plainOfTemplate(x))];
-  const shares = texts.map((text) => sharesOfTitles(tokensOf(text).map(({ word }) => word)));
-  const least = shares.map((share) => ALIKE * Math.max(...share));
-  return titles.map((title, at) => {
-    const most = Math.max(...shares.map((share) => share[at]!));
-    const isAlike = shares.some((share, i) => share[at]! > least[i]!);
-    if (isAlike && isNamedIn({ t }, title)) return 1 + most;
-    return isKnown ? -most : isAlike ? most : 0;
-  });
+/** Which titles the sections have, and what else may be said of such a study. The ready template most like the report tells. */
+function titlesOf(sections: readonly KnownSection[]) {
+  const names = sections.map(({ t, k }) => (k ? '-' : keyOf(t)));
+  const studies = STUDIES.map((study) => {
+    const known = names.map((name) => study.get(name));
+    const all = distinct([...study.values()]);
+    const lacking = all.filter((title) => !known.includes(title));
+    return { study, lacking, likeness: (all.length - lacking.length) / (all.length + names.length) };
+  }).sort((a, b) => b.likeness - a.likeness);
+  const byName = [...studies.map(({ study }) => study), TITLES];
+  const own = names.map((name) => byName.find((known) => known.has(name))?.get(name));
+  const [{ lacking, likeness }] = studies as [(typeof studies)[number]];
+  return { own, lacking: likeness < ALIKE ? titles : lacking.length ? [...lacking, ELSEWHERE] : [] };
 }
 
-/** `others`: the section of whatever has none of its own. */
-export function subjectsOf(sections: readonly KnownSection[], others: number): ReportSubject[] {
-  const names = new Set(sections.map(({ t }) => t));
-  // These have a place for whatever is said of their studies.
-  const hasAll =
-    !names.has(ALL) &&
-    (templates as ReportTemplate[]).some((template) => template.sections.every(({ t }) => names.has(t)));
-  const own = sections.map(({ t, k }) => (k || t === OTHERS ? undefined : knownTitle(t)));
-  const suits = hasAll ? [] : sections.map(suitedBy);
+/** So probable a title has to be for a section with an unknown name. */
+const PROBABLE = 0.1;
+/** What stands in a section for all tells of no single one. */
+const SINGLE = titles.flatMap((name, title) => (name === ALL ? [] : { title }));
+const sharesOfSingle = sharesOf(SINGLE);
+
+/** How probable each title is for the name of a section, or for a sentence of its ready text. */
+function sharesFor({ t, aliases = [], x = '' }: KnownSection): ReadonlyMap<number, number> {
+  const texts = [...t.split(' и '), ...aliases, ...sentencesOf(plainOfTemplate(x))];
+  const shares = texts.map((text) => sharesOfSingle(tokensOf(text).map(({ word }) => word)));
+  return new Map(SINGLE.map(({ title }, i) => [title, Math.max(...shares.map((share) => share[i]!))]));
+}
+
+/** Which titles tell of each section of a report, and which section tells of its discs. */
+export function subjectsOf(sections: readonly KnownSection[]) {
+  const { own, lacking } = titlesOf(sections);
+  const sectionOf = (title: string): number => own.indexOf(own.includes(title) ? title : (INSTEAD.get(title) ?? '-'));
+  const unknown = sections.map((section, at) => (section.k || own[at] !== undefined ? undefined : sharesFor(section)));
   const subjects = titles.flatMap((name, title): ReportSubject[] => {
-    if (name === SEGMENT && sections.some(({ t }) => segmentLevel(t))) return [{ title, to: OF_LEVEL }];
-    // Where the segments have no sections, that of the discs tells of them.
-    const to = own.indexOf(name === SEGMENT ? DISCS : name);
-    if (to >= 0) return [{ title, to }];
-    const shares = suits.map((suited) => suited[title] ?? 0);
+    if (name === STUDY) return [{ title, to: WHOLE_STUDY }];
+    const to = sectionOf(name);
+    if (to >= 0 || name === OTHERS || name === NAME) return [{ title, to }];
+    const shares = unknown.map((one) => one?.get(title) ?? 0);
     const most = Math.max(...shares);
-    if (most > 0) return [{ title, to: shares.indexOf(most) }];
-    return hasAll || Math.min(...shares) < NEAR ? [] : [{ title, to: others }];
+    if (most > PROBABLE) return [{ title, to: shares.indexOf(most) }];
+    return lacking.includes(name) ? [{ title, to: sectionOf(OTHERS) }] : [];
   });
-  return [
-    ...subjects,
-    { title: titles.indexOf(OTHERS), to: others },
-    { title: titles.indexOf(STUDY), to: WHOLE_STUDY },
-    ...(names.has(NAME) ? [] : [{ title: titles.indexOf(NAME), to: sections.findIndex(({ t }) => t === METHOD) }]),
-  ];
+  return { subjects, discs: sectionOf(DISCS) };
 }

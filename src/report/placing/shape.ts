@@ -43,18 +43,30 @@ function kindOf(word: string): number {
 export interface ShapedWord {
   /** What it may do in a sentence. */
   kind: number;
+  /** «В стенках аорты» has none, «мелкие бляшки» has one. */
+  isSubject: boolean;
   /** A number for its beginning. */
   stem: number;
 }
-export const shapedWord = memoizeByText((word): ShapedWord => ({ kind: kindOf(word), stem: hashOf(word.slice(0, 6)) }));
+/** What is in the nominative, as far as endings tell. */
+const SUBJECT = /(?:[нтж]ие|ция|зия|оз|ит|ость|ома)$/;
+export const shapedWord = memoizeByText(
+  (word): ShapedWord => ({
+    kind: kindOf(word),
+    isSubject: isAdjective(word) || SUBJECT.test(word),
+    stem: hashOf(word.slice(0, 6)),
+  }),
+);
 
 /** Where the weights of all that tells it stand, for the words from one to before another. */
 export function shapeOf(words: readonly ShapedWord[], from: number, to: number): number[] {
   const length = to - from;
   const counts = [0, 0, 0];
   let order = 1;
+  let subject = 0;
   for (let i = from; i < to; i++) {
-    const { kind } = words[i]!;
+    const { kind, isSubject } = words[i]!;
+    if (isSubject) subject = 1;
     if (kind < COUNTED) counts[kind] = Math.min(counts[kind]! + 1, 2);
     if (length <= FEW) order = Math.imul(order, 31) + kind;
   }
@@ -80,5 +92,7 @@ export function shapeOf(words: readonly ShapedWord[], from: number, to: number):
     mixed(13, stemAt(from), stemAt(from + 1)),
     mixed(14, stemAt(to - 2), stemAt(to - 1)),
     mixed(15, stemAt(from), stemAt(to - 1)),
+    mixed(16, first, subject, says),
+    mixed(17, size, subject, says),
   ];
 }

@@ -7,7 +7,7 @@ import { oneLevel } from '../language/levels.ts';
 import { segmentLevel } from '../language/segments.ts';
 import { tokensOf } from './features.ts';
 import { saysNormal } from './normal.ts';
-import { DISCS, OF_LEVEL, UNTOLD } from './reportSubjects.ts';
+import { UNTOLD } from './reportSubjects.ts';
 
 /** The words of a text, in which all levels are alike. */
 export const plainWords = (text: string): string[] => tokensOf(text).map(({ word }) => word);
@@ -15,14 +15,13 @@ export const plainWords = (text: string): string[] => tokensOf(text).map(({ word
 /** The segments of the spine that a text names. */
 export const pairsIn = (text: string): string[] => distinct(factLevels(factText(text)).filter(oneLevel));
 
-export function spineOf(sections: readonly SectionHeading[]) {
+export function spineOf(sections: readonly SectionHeading[], discs: number) {
   const segments = sections.map(({ t }) => segmentLevel(t));
-  const discs = sections.findIndex(({ t }) => t === DISCS);
 
-  /** For a remark that suits the section `to` best, or `OF_LEVEL`. `segment` was spoken of last. */
+  /** For a remark that suits the section `to` best. `segment` was spoken of last. */
   function sectionOf(to: number, text: string, segment = ''): number {
     const named = pairsIn(text);
-    if (to !== OF_LEVEL && !(to === discs && named.length === 1)) return to;
+    if (!segments[to] && !(to === discs && named.length === 1)) return to;
     // «L3-L4 и L4-L5 без грыж» is told of the discs.
     const at = named.length > 1 && saysNormal(text) ? -1 : segments.indexOf(named[0] ?? (segment || '-'));
     return at >= 0 ? at : discs >= 0 ? discs : UNTOLD;

@@ -7,7 +7,7 @@ import { factLevels, factText } from '../../language/factText.ts';
 import { capitalised } from '../../language/finishSentence.ts';
 import { asSentence, distinct, dPlain, dSents, REPORTING_VERB } from '../../language/forms.ts';
 import { tellsOfOne } from '../../placing/anyReport.ts';
-import { saysNormal } from '../../placing/normal.ts';
+import { saysNormal, tellsOfFinding } from '../../placing/normal.ts';
 import { reportReader } from '../../placing/reportReader.ts';
 import { ALL, OTHERS } from '../../placing/reportSubjects.ts';
 import { isOblique, OF_PLACE } from '../../placing/wordForms.ts';
@@ -110,5 +110,7 @@ export function impressionDraft(sections: DraftSection[], secs: SectionTexts, sp
     .map((one) => ({ line: asSentence(lineOf(one), '.!…'), rank: rankOf(one.section.t) }))
     .filter(({ line }) => line)
     .sort((a, b) => a.rank - b.rank);
-  return lines.some(({ rank }) => rank < REMARK) ? distinct(lines.map(({ line }) => line)).join('\n') : '';
+  // «Толщина паренхимы до 17 мм» may as well be normal, and concludes nothing by itself.
+  const concludes = lines.some(({ line, rank }) => rank < REMARK && sentencesIn(line).some(tellsOfFinding));
+  return concludes ? distinct(lines.map(({ line }) => line)).join('\n') : '';
 }

@@ -1,8 +1,7 @@
 // no-i18n-file: spoken Russian
 /** Reads the spleen's three linear sizes. Whatever is not exactly that stays unread. */
-import { low } from '../../../base/wordEdges.ts';
 import { phraseSplit } from '../../language/forms.ts';
-import { numify } from '../../language/numbers.ts';
+import { normalize } from '../../language/numbers.ts';
 
 export interface Dimension {
   /** As written. */
@@ -71,7 +70,7 @@ export function measurements(text: string, inSpleenSection = false): SpleenMeasu
     const headed = HEADING.test(line);
     const body = line.replace(HEADING, '');
     const raw = body.replace(SIZE_LABEL, '').trim();
-    const sizes = numify(low(raw));
+    const sizes = normalize(raw);
     if ((headed || afterHeading) && BEGINS_AS_SIZES.test(sizes)) {
       const dims = dimensions(sizes);
       found.push({ line, raw, dims, cm: centimetres(dims) });

@@ -12,12 +12,14 @@ const IMPROBABLE = 0.02;
 
 export function misplaced(sections: DraftSection[], secs: SectionTexts): DraftDoubt[] {
   const reader = reportReader(sections);
-  const isElsewhere = (sentence: string, at: number) => {
-    const suited = reader.suits(sentence, { to: at, segment: reader.segments[at] });
-    const shareOf = (to: number) => suited.find((one) => one.to === to)?.share ?? 0;
-    const [best] = suited;
-    return best !== undefined && best.to >= 0 && best.share > PROBABLE && shareOf(at) < IMPROBABLE;
-  };
+  /** By itself, and also behind a sentence of the section where it stands: «в ней перегородки». */
+  const isElsewhere = (sentence: string, at: number) =>
+    [undefined, { to: at, segment: reader.segments[at] }].every((before) => {
+      const suited = reader.suits(sentence, before);
+      const shareOf = (to: number) => suited.find((one) => one.to === to)?.share ?? 0;
+      const [best] = suited;
+      return best !== undefined && best.to >= 0 && best.share > PROBABLE && shareOf(at) < IMPROBABLE;
+    });
   return writtenSections(sections, secs).flatMap(({ section, at, text }) => {
     if (section.k) return [];
     const old = new Set(dSents(section.x));

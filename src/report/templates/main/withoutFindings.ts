@@ -6,10 +6,9 @@ import { capitalised } from '../../language/finishSentence.ts';
 import { sentencesOf } from '../../language/forms.ts';
 import { goesOn } from '../../placing/anyReport.ts';
 import { isFinding } from '../../placing/learned.ts';
-import { resemblesFinding, saysNormal } from '../../placing/normal.ts';
+import { tellsOfFinding } from '../../placing/normal.ts';
 import { readerOf } from '../../placing/reportReader.ts';
 import { isPredicate } from '../../placing/wordForms.ts';
-import { wordsOf } from '../../placing/words.ts';
 import { TITLES } from '../../plainReport.ts';
 import { ANKLE, anyOf, ELBOW, FOOT, HAND, HIP, KNEE, LEG_MUSCLES, SHOULDER, WRIST } from '../regionNames.ts';
 
@@ -26,22 +25,21 @@ const isMethod = (sentence: string): boolean => describing.suits(sentence)[0]?.t
 const tailsOf = (sentence: string): string[] =>
   sentence.split(/(?<!(?<![а-яё])без [^,]*), (?!\d)/i).map((_, i, clauses) => clauses.slice(i).join(', '));
 
-const isFound = (text: string): boolean =>
-  !saysNormal(text) && (resemblesFinding(text) || wordsOf(text).some(isFinding));
-
-const tellsOfFinding = (sentence: string): boolean => !isMethod(sentence) && tailsOf(sentence).some(isFound);
+const holdsFinding = (sentence: string): boolean => !isMethod(sentence) && tailsOf(sentence).some(tellsOfFinding);
 
 const POINTS_BACK = /(?<![а-яё])(?:е[её]|его|их|н[её]м|ней|них)(?![а-яё])/i;
 
 /** «Содержимое её однородное» goes with the cyst of which it was said. */
 function withoutFound({ t, x }: TemplateSection): string {
-  let found = isFound(t) ? t : '';
+  let found = tellsOfFinding(t) ? t : '';
   const lines = x.split('\n').map((line) =>
     sentencesOf(line)
       .filter((one) => {
         const sentence = plain(one).replace(/[.;]$/, '');
         const isOfLast = found !== '' && (POINTS_BACK.test(sentence) || goesOn(found, sentence));
-        found = !hasChoice(one) && (isOfLast || tellsOfFinding(sentence)) ? sentence : '';
+        if (hasChoice(one)) found = '';
+        else if (holdsFinding(sentence)) found = sentence;
+        else if (!isOfLast) found = '';
         return !found;
       })
       .join(' '),
@@ -51,7 +49,7 @@ function withoutFound({ t, x }: TemplateSection): string {
 
 /** «Печень увеличена: 175 мм» has a heading that tells of a finding. */
 function titleWithoutFound(title: string): string {
-  if (!isFound(title)) return title;
+  if (!tellsOfFinding(title)) return title;
   const words = title.split(' ');
   const end = words.findIndex((word) => isFinding(low(word)) || isPredicate(low(word)));
   return end < 0 ? title : words.slice(0, end).join(' ');
