@@ -7,7 +7,7 @@ import { memoizeByText } from '../../base/memoizeByText.ts';
 import type { ReportSection, ReportTemplate, TemplateSection } from '../../base/records/report.ts';
 import { low } from '../../base/wordEdges.ts';
 import { plan, type RoutingPlan } from '../drafting/local/plan.ts';
-import { distinct, sentencesOf, trimmedPieces } from '../language/forms.ts';
+import { D_GLUE, distinct, sentencesOf, trimmedPieces } from '../language/forms.ts';
 import { segmentLevel } from '../language/segments.ts';
 import { isFinding, isSaidAbsent } from '../placing/learned.ts';
 import { saysNormal } from '../placing/normal.ts';
@@ -108,9 +108,9 @@ const OF_ANY_KIND =
   /(?:^(?:в пределах зоны исследования )?|клетчатка |ткани )не изменен|изменени|образовани|очаг|особенност|обычной формы|равномерной толщины/;
 const denies = (text: string, sentence: string): boolean =>
   OF_ANY_KIND.test(low(sentence)) ||
-  wordsOf(sentence).some(
-    (word, i, all) => (all[i - 1] === 'не' || isSaidAbsent(word)) && low(text).includes(word.slice(0, 5)),
-  );
+  wordsOf(sentence)
+    .filter((word, i, all) => (all[i - 1] === 'не' && !D_GLUE.test(word)) || isSaidAbsent(word))
+    .some((word) => low(text).includes(word.slice(0, 5)));
 
 /** A remark may suit so well another section than the one where it stands. */
 const ALSO = 0.6;
