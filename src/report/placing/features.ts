@@ -3,7 +3,10 @@
 import { low } from '../../base/wordEdges.ts';
 
 export interface Token {
-  /** In lower case. A vertebra is «§» and a pair of them «§§»: which ones they are tells nothing of the kind of a remark. */
+  /**
+   * In lower case. A vertebra is «§» and a pair of them «§§»: which ones they are tells nothing of the kind of a remark. «S6» is
+   * «s§», for the liver and the lungs have such segments, too.
+   */
   word: string;
   start: number;
   end: number;
@@ -17,7 +20,7 @@ export const tokensOf = (text: string): Token[] =>
     word: groups!.pair
       ? '§§'
       : /^(?:th|[clst])\d/.test(found)
-        ? '§'
+        ? found.replace(/^(s?).*/, '$1§')
         : found.slice(0, found.length - (groups!.sign?.length ?? 0)),
     start: index,
     end: index + found.length,
