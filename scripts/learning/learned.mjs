@@ -49,6 +49,7 @@ function said({ template, remarks, isReport }) {
   const words = [];
   const paused = [];
   const ends = [];
+  const commas = new Set();
   /** Where a sentence goes on about the section of the one before. */
   const sameAgain = new Set();
   const parts = [];
@@ -63,7 +64,8 @@ function said({ template, remarks, isReport }) {
     const isSame = last?.titles.some((title) => titles.includes(title));
     if (isSame) sameAgain.add(words.length);
     for (const [b, breath] of said.entries())
-      for (const [w, { word, isClause }] of breath.entries()) {
+      for (const [w, { word, isClause, isComma }] of breath.entries()) {
+        if (isComma) commas.add(words.length);
         words.push(word);
         paused.push(!w && (b > 0 || afterBreath));
         const isFirst = !w && !b && (afterBreath || word !== 'и');
@@ -85,6 +87,7 @@ function said({ template, remarks, isReport }) {
     words,
     paused,
     ends,
+    commas,
     sameAgain,
     parts,
     isReport,
@@ -98,13 +101,13 @@ const quality = ({ text, isNormal }) => ({
   places: qualityFeatures(wordsOf(text)).map(placeOf),
 });
 
-/** What is said next of a section is another sentence, or a clause of the last one. */
-const betweenStatements = ({ template, words, ends, sameAgain }) =>
-  ends.flatMap((end, i) =>
-    i && (end === 2 || sameAgain.has(i))
+/** What is said next of a section is another sentence, or goes on with the last one behind a comma. */
+const betweenStatements = ({ template, words, ends, commas, sameAgain }) =>
+  ends.flatMap((_, i) =>
+    i && (commas.has(i) || sameAgain.has(i))
       ? {
           text: `${template.id} ${i} ${words.join(' ')}`,
-          isYes: end === 2,
+          isYes: commas.has(i),
           places: gapFeatures(words, i).map(placeOf),
         }
       : [],

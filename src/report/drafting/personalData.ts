@@ -3,7 +3,7 @@
 import { low } from '../../base/wordEdges.ts';
 import { inOneGo, type Steps } from '../../base/yielding.ts';
 import { allMatches } from '../language/forms.ts';
-import { isEponym } from './namesInTerms.ts';
+import { isEponym } from '../language/namesInTerms.ts';
 import { isOrdinary } from './ordinaryWords.ts';
 import { patientWords } from './patientWords.ts';
 import { BIRTH_YEAR, END, hasAddress, hasRecordLabel, NUMBERS, START } from './personalNumbers.ts';

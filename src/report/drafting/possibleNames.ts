@@ -7,7 +7,7 @@
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import { low } from '../../base/wordEdges.ts';
 import { allMatches } from '../language/forms.ts';
-import { isEponym } from './namesInTerms.ts';
+import { isEponym } from '../language/namesInTerms.ts';
 import { isNearOrdinary, isOrdinary, ordinaryWords } from './ordinaryWords.ts';
 import { COUNT_WORD, END, PERSONAL_LABELS, START } from './personalNumbers.ts';
 

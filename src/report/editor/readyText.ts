@@ -86,9 +86,9 @@ interface Finding {
   also: readonly string[];
 }
 
-/** «Протрузия без сдавления корешков», «спинного мозга не достигает», «не сдавливая мешок» */
+/** «Протрузия без сдавления корешков», «исключить перелом», «спинного мозга не достигает», «не сдавливая мешок» */
 const NOT_REACHED =
-  / без [^,.;]*|(?:[а-яё]+ого )?[а-яё]+ не (?:каса|достига|доход)[а-яё]*|(?<![а-яё])не (?:каса|достига|контактир|сдавлива|деформир)[а-яё]*[^,.;]*/g;
+  / без [^,.;]*|(?:для )?исключ[а-яё]+ [^,.;]*|(?:[а-яё]+ого )?[а-яё]+ не (?:каса|достига|доход)[а-яё]*|(?<![а-яё])не (?:каса|достига|контактир|сдавлива|деформир)[а-яё]*[^,.;]*/g;
 
 /**
  * «Сегмент» of any level, or «Матка: удален» where the word was said there; «Сегмент: кореш: свободно» denies only sentences
@@ -102,6 +102,8 @@ function isTied({ t, found }: Finding, tie: string, sentence: string): boolean {
 /** Of what stands before the description only a comparison tells what is found now: «грыжа L4-L5 уменьшилась». */
 const tellsOfNow = ({ t, text }: Finding): boolean =>
   !PREAMBLE.includes(t) || (t === COMPARISON && wordsOf(text).some(isFinding));
+/** What was removed is not there now. Why the study was made tells of nothing found. */
+const REMOVED = /эктоми|удал|после/;
 
 /** «Очаговых изменений не выявлено» is denied by any finding, «клетчатка не инфильтрирована» only by an infiltration. */
 const OF_ANY_KIND =
@@ -136,7 +138,9 @@ const replacing = (
   ties: readonly string[] = [],
 ): string | undefined =>
   findings.find(
-    (one) => (tellsOfNow(one) && deniesThere(one, t, sentence)) || ties.some((tie) => isTied(one, tie, sentence)),
+    (one) =>
+      (tellsOfNow(one) && deniesThere(one, t, sentence)) ||
+      ((tellsOfNow(one) || REMOVED.test(one.found)) && ties.some((tie) => isTied(one, tie, sentence))),
   )?.text;
 
 type Placed = Pick<RoutingPlan, 'items' | 'unclear'>;
@@ -182,8 +186,13 @@ export function judgeTemplate(
       also: of.flatMap((to) => (to === at || to < 0 ? [] : sections[to]!.t)),
     };
   };
+  // What the conclusion tells is found as well, and stands in no section of its own.
   const findings = sections.flatMap(({ k }, i): Finding[] =>
-    k ? [] : sentencesOf(said[i]!).flatMap((text) => (saysNormal(text) ? [] : findingOf(i, text))),
+    k && k !== 'concl'
+      ? []
+      : sentencesOf(said[i]!).flatMap((text) =>
+          saysNormal(text) ? [] : k ? { ...findingOf(i, text), also: [] } : findingOf(i, text),
+        ),
   );
   // What waits for a draft, or found no section, was said all the same.
   const waiting = asm ? { items: [], unclear: asm.unclear } : placed(sections, raw);

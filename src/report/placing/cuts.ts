@@ -22,8 +22,8 @@ export interface Gap {
 
 type Score = (places: readonly number[]) => number;
 
-/** The words around a gap tell of it, three on each side. */
-const AROUND = 3;
+/** The words around a gap tell of it, four before it and as many behind. */
+const AROUND = 4;
 
 /** What it has read once it knows, so that a dictation that grows is read quickly. */
 function cutter(gapScore: Score, shapeScore: Score) {

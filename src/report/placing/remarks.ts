@@ -15,6 +15,8 @@ export interface Remark {
   isAfterComma: boolean;
   /** It goes on with the sentence before, if that speaks of the same: «печень не увеличена, контуры ровные». */
   isClause: boolean;
+  /** The words alone tell so, wherever the doctor drew breath. */
+  isSurelyClause: boolean;
 }
 
 interface SaidWord extends Token {
@@ -39,10 +41,11 @@ const AS_MANY: Habit = { between: 1, within: 4 };
 /** What the words tell is surer of itself than it is right. */
 const PAUSES_COUNT = 1.25;
 
-/** Rather two sentences than one too long, where the words tell of two. */
-const SURELY = 2.5;
-/** Where so much in the words tells against an end, a breath is no more than a comma. */
-const GOES_ON = -3;
+/** What tells of the end of a remark tells so much of the end of its sentence. */
+const ENDS_COUNT = 0.4;
+/** Rather a comma than a sentence torn in two. */
+const RATHER = 0.8;
+const SURELY = 2;
 
 /** «Печень:» in a line of its own */
 const HEADING = /^[^\n:]*:(?=\n|$)/;
@@ -82,20 +85,24 @@ export function* remarksIn(said: string): Steps<Remark[]> {
   const tokens = wordsSaid(said);
   const words = tokens.map(({ word }) => word);
   const first = yield* cutIntoRemarks(words, gapsFor(tokens, UNKNOWN));
-  const parts = yield* cutIntoRemarks(words, gapsFor(tokens, habitOf(tokens, first)));
+  const gaps = gapsFor(tokens, habitOf(tokens, first));
+  const parts = yield* cutIntoRemarks(words, gaps);
   return parts.map(({ from, to }) => {
     const first = tokens[from]!;
     const end = tokens[to]?.start ?? said.length;
     const isAfterComma = from > 0 && /^\s*,[^\n]*$/.test(said.slice(tokens[from - 1]!.end, first.start));
+    // A breath tells of two sentences rather than of two clauses, as it does of two remarks.
+    const { begins, goesOn } = gaps[from]!;
     const places = gapFeatures(words, from).map(placeOf);
-    const ends = gapScore(places);
-    const isClause = ends < GOES_ON || clauseScore(places) > (first.paused && ends > 0 ? SURELY : 0);
+    const clause = clauseScore(places);
+    const isClause = clause + RATHER - ENDS_COUNT * gapScore(places) > begins - goesOn;
     return {
       words: words.slice(from, to),
       start: first.start,
       end,
       isAfterComma,
-      isClause: isAfterComma || (!first.begins && isClause && !takesBack(said.slice(first.start, end))),
+      isClause: isAfterComma || (isClause && !takesBack(said.slice(first.start, end))),
+      isSurelyClause: clause > SURELY,
     };
   });
 }

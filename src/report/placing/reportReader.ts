@@ -35,6 +35,9 @@ export interface ReportReader {
   segments: readonly string[];
 }
 
+/** «Остальные позвонки» speaks of the vertebrae, whatever was spoken of last. */
+const REST = /^остальн/;
+
 /** A finding of which no section is so probable is left to the doctor. */
 const PROBABLE = 0.35;
 
@@ -75,7 +78,9 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
 
   /** The subject of a remark, and its section. */
   function placed(words: readonly string[], text: string, last: Last | undefined, segment: string) {
-    const shares = sharesFor(words, last);
+    // «Остальные диски» stands behind the level that it leaves out.
+    const telling = last && segments[last.to] ? words : words.filter((word) => !REST.test(word));
+    const shares = sharesFor(telling, last);
     const subject = shares.indexOf(Math.max(...shares));
     const ofSame = shares.reduce((sum, share, s) => (subjects[s]!.to === subjects[subject]!.to ? sum + share : sum), 0);
     const isTold = ofSame > PROBABLE || saysNormal(text);
@@ -89,9 +94,14 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     return sections.flatMap(({ k }, at) => (!k && isNamed(at) ? [at] : []));
   });
 
-  /** What follows a section's name stands there, unless it names another. Advice and conclusions resemble no description. */
-  const isHeldBy = ({ to, isName }: Last, text: string): boolean =>
-    sections[to]?.k !== undefined || (isName === true && !namedIn(text).some((at) => at !== to));
+  /**
+   * What follows a section's name stands there, unless it names another. Advice and conclusions resemble no description. In one
+   * sentence with a level the canal and the roots are those of that level.
+   */
+  const isHeldBy = ({ to, isName }: Last, text: string, isClause: boolean): boolean =>
+    sections[to]?.k !== undefined ||
+    (isName === true && !namedIn(text).some((at) => at !== to)) ||
+    (isClause && segments[to] !== '' && pairsIn(text).length === 0);
 
   /** «Надпочечники · узел 12 мм» and «Надпочечники: не изменены» turn to them. «Надпочечники утолщены» keeps its words. */
   function nameIn(said: string): { to: number; rest: string } | undefined {
@@ -100,9 +110,11 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     if (!named) return undefined;
     const rest = said.replace(new RegExp(`^(?:[^а-яёa-z\\d]*[а-яёa-z\\d]+){${named.name.split(' ').length}}`, 'i'), '');
     const next = plainWords(rest);
-    // «Выпот» by itself says what is there.
-    if (!next.length)
-      return named.isTitle || isStructure(named.name.split(' ').at(-1)!) ? { to: named.to, rest } : undefined;
+    // «Выпот» by itself says what is there. «Передняя связка задняя связка целы» goes on in the same breath.
+    if (!next.length) {
+      const isHeading = named.isTitle || isStructure(named.name.split(' ').at(-1)!);
+      return isHeading && /[:.\n]|^$/.test(rest) ? { to: named.to, rest } : undefined;
+    }
     if (!named.isTitle || !/^\s*[:\n]/.test(rest)) return undefined;
     const isApart = rest.startsWith(':') || isThing(next.find((word) => !isAdjective(word)) ?? '');
     return { to: named.to, rest: isApart ? rest : said };
@@ -112,7 +124,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     const remarks: PlacedRemark[] = [];
     let last = beforeIn(before);
     let segment = before?.segment || segments[before?.to ?? -1] || '';
-    for (const { words, start, end, isClause } of yield* remarksIn(said)) {
+    for (const { words, start, end, isClause, isSurelyClause } of yield* remarksIn(said)) {
       yield;
       const named = nameIn(said.slice(start, end));
       if (named) {
@@ -121,7 +133,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       }
       const text = textOf(named?.rest ?? said.slice(start, end));
       if (!text) continue;
-      const { subject, to } = last && isHeldBy(last, text) ? last : placed(words, text, last, segment);
+      const { subject, to } = last && isHeldBy(last, text, isSurelyClause) ? last : placed(words, text, last, segment);
       last = { to, words, subject };
       // «На этом уровне» speaks of the last finding, not of all other levels, which are normal.
       if (!saysNormal(text)) segment = pairsIn(text).at(-1) || segments[to] || segment;

@@ -22,15 +22,19 @@ function toldBy(words: readonly string[], subjects: readonly Subject[]): number[
   return [...subjects.map(({ title }) => scores[title]! + beginnings[title]!), scores[AGAIN]!];
 }
 
+/** Reports go on about the last subject, dictations less surely so. */
+const GOES_ON = 0.92;
+
 /** Tells for the subjects of one report. */
 export function sharesOf(subjects: readonly Subject[]) {
   const told = memoizeByText((words) => toldBy(words.split(' '), subjects));
   return (words: readonly string[], before?: Before): number[] => {
     const scores = [...told(words.join(' '))];
     const again = scores.pop()!;
-    if (before && before.subject >= 0)
-      scores[before.subject]! +=
-        again + holdScore(holdFeatures(before.words, titles[subjects[before.subject]!.title]!, words).map(placeOf));
+    if (before && before.subject >= 0) {
+      const places = holdFeatures(before.words, titles[subjects[before.subject]!.title]!, words).map(placeOf);
+      scores[before.subject]! += GOES_ON * (again + holdScore(places));
+    }
     const most = Math.max(...scores);
     const chances = scores.map((score) => Math.exp(score - most));
     const all = chances.reduce((sum, chance) => sum + chance, 0);

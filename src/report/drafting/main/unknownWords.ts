@@ -5,7 +5,7 @@
  */
 import { low } from '../../../base/wordEdges.ts';
 import { allMatches, phraseSplit } from '../../language/forms.ts';
-import { isEponym } from '../namesInTerms.ts';
+import { isEponym } from '../../language/namesInTerms.ts';
 import { isNearOrdinary, isOrdinary, ordinaryWords } from '../ordinaryWords.ts';
 import { isGivenName } from '../personalData.ts';
 import { COUNT_WORD } from '../personalNumbers.ts';
