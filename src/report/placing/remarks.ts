@@ -13,6 +13,7 @@ export interface Remark {
   /** Where the next one begins. */
   end: number;
   isAfterComma: boolean;
+  isAfterBreath: boolean;
   /** It goes on with the sentence before, if that speaks of the same: «печень не увеличена, контуры ровные». */
   isClause: boolean;
   /** The words alone tell so, wherever the doctor drew breath. */
@@ -101,6 +102,7 @@ export function* remarksIn(said: string): Steps<Remark[]> {
       start: first.start,
       end,
       isAfterComma,
+      isAfterBreath: first.paused,
       isClause: isAfterComma || (isClause && !takesBack(said.slice(first.start, end))),
       isSurelyClause: clause > SURELY,
     };

@@ -124,7 +124,8 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     const remarks: PlacedRemark[] = [];
     let last = beforeIn(before);
     let segment = before?.segment || segments[before?.to ?? -1] || '';
-    for (const { words, start, end, isClause, isSurelyClause } of yield* remarksIn(said)) {
+    let isJoined = false;
+    for (const { words, start, end, isClause, isSurelyClause, isAfterBreath } of yield* remarksIn(said)) {
       yield;
       const named = nameIn(said.slice(start, end));
       if (named) {
@@ -138,7 +139,9 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       // «На этом уровне» speaks of the last finding, not of all other levels, which are normal.
       if (!saysNormal(text)) segment = pairsIn(text).at(-1) || segments[to] || segment;
       const sentence = remarks.at(-1);
-      if (isClause && sentence?.to === to) sentence.text += `, ${text}`;
+      // A sentence of two clauses ends with the breath.
+      isJoined = isClause && sentence?.to === to && !(isJoined && isAfterBreath);
+      if (isJoined) sentence!.text += `, ${text}`;
       else remarks.push({ text, to });
     }
     return remarks;
