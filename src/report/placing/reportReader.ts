@@ -9,7 +9,7 @@ import { remarksIn, textOf } from './remarks.ts';
 import { isNamedIn, type KnownSection, namesAllLevels, subjectsOf, UNTOLD } from './reportSubjects.ts';
 import { type Before, sharesOf } from './shares.ts';
 import { pairsIn, plainWords, spineOf } from './spine.ts';
-import { isAdjective } from './wordForms.ts';
+import { isAdjective, isPredicate } from './wordForms.ts';
 
 export interface PlacedRemark {
   text: string;
@@ -37,6 +37,9 @@ export interface ReportReader {
 
 /** «Остальные позвонки» speaks of the vertebrae, whatever was spoken of last. */
 const REST = /^остальн/;
+
+/** It speaks of the level named last, whatever it tells of. */
+const SAME_LEVEL = /на этом(?: же)? уровне/i;
 
 /** A finding of which no section is so probable is left to the doctor. */
 const PROBABLE = 0.35;
@@ -79,6 +82,8 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
   /** The subject of a remark, and its section. */
   function placed(words: readonly string[], text: string, last: Last | undefined, segment: string) {
     // «Остальные диски» stands behind the level that it leaves out.
+    const level = segment && SAME_LEVEL.test(text) && !pairsIn(text).length ? segments.indexOf(segment) : -1;
+    if (level >= 0) return { subject: subjectOf({ to: level }), to: level };
     const telling = last && segments[last.to] ? words : words.filter((word) => !REST.test(word));
     const shares = sharesFor(telling, last);
     const subject = shares.indexOf(Math.max(...shares));
@@ -101,7 +106,13 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
   const isHeldBy = ({ to, isName }: Last, text: string, isClause: boolean): boolean =>
     sections[to]?.k !== undefined ||
     (isName === true && !namedIn(text).some((at) => at !== to)) ||
-    (isClause && segments[to] !== '' && pairsIn(text).length === 0);
+    (isClause && Boolean(segments[to]) && pairsIn(text).length === 0);
+
+  /** «Диск L3-L4 выступает на 2 мм, диск L4-L5 на 4 мм» */
+  const leavesOutVerb = (words: readonly string[], text: string): boolean =>
+    pairsIn(text).length > 0 &&
+    words.some((word) => /^\d/.test(word)) &&
+    !words.some((word) => isPredicate(word) || isAdjective(word) || isFinding(word));
 
   /** «Надпочечники · узел 12 мм» and «Надпочечники: не изменены» turn to them. «Надпочечники утолщены» keeps its words. */
   function nameIn(said: string): { to: number; rest: string } | undefined {
@@ -134,7 +145,9 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       }
       const text = textOf(named?.rest ?? said.slice(start, end));
       if (!text) continue;
-      const { subject, to } = last && isHeldBy(last, text, isSurelyClause) ? last : placed(words, text, last, segment);
+      const goesOn = isClause && leavesOutVerb(words, text);
+      const isHeld = last && (goesOn || isHeldBy(last, text, isSurelyClause));
+      const { subject, to } = isHeld ? last! : placed(words, text, last, segment);
       last = { to, words, subject };
       // «На этом уровне» speaks of the last finding, not of all other levels, which are normal.
       if (!saysNormal(text)) segment = pairsIn(text).at(-1) || segments[to] || segment;
