@@ -23,7 +23,7 @@ function toldBy(words: readonly string[], subjects: readonly Subject[]): number[
 }
 
 /** Reports go on about the last subject, dictations less surely so. */
-const GOES_ON = 0.92;
+const GOES_ON = 0.95;
 
 /** Tells for the subjects of one report. */
 export function sharesOf(subjects: readonly Subject[]) {
