@@ -100,6 +100,7 @@ test.each<[options: string[], said: string, study: string, answer: string | unde
   [CONTRAST, 'мрт гипофиза до и после введения контраста', '', CONTRAST[1]],
   [CONTRAST, 'мрт печени с усилением', '', CONTRAST[1]],
   [CONTRAST, 'очаг без накопления контраста', '', CONTRAST[1]],
+  [CONTRAST, 'при нативном исследовании камней нет, в экскреторную фазу дефектов нет', '', CONTRAST[1]],
   [CONTRAST, 'киста печени\nрекомендована мрт с контрастированием', '', undefined],
   [CONTRAST, 'участок с усилением сигнала', '', undefined],
   [CONTRAST, 'киста яичника', 'МРТ малого таза с контрастированием', CONTRAST[1]],

@@ -16,8 +16,8 @@ export interface Remark {
   isAfterBreath: boolean;
   /** It goes on with the sentence before, if that speaks of the same: «печень не увеличена, контуры ровные». */
   isClause: boolean;
-  /** The words alone tell so, wherever the doctor drew breath. */
-  isSurelyClause: boolean;
+  /** How much the words alone tell so, wherever the doctor drew breath. */
+  clause: number;
 }
 
 interface SaidWord extends Token {
@@ -46,7 +46,6 @@ const PAUSES_COUNT = 1.25;
 const ENDS_COUNT = 0.4;
 /** Rather a comma than a sentence torn in two. */
 const RATHER = 0.8;
-const SURELY = 2;
 
 /** «Печень:» in a line of its own */
 const HEADING = /^[^\n:]*:(?=\n|$)/;
@@ -104,7 +103,7 @@ export function* remarksIn(said: string): Steps<Remark[]> {
       isAfterComma,
       isAfterBreath: first.paused,
       isClause: isAfterComma || (isClause && !takesBack(said.slice(first.start, end))),
-      isSurelyClause: clause > SURELY,
+      clause,
     };
   });
 }

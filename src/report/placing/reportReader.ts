@@ -41,6 +41,9 @@ const REST = /^остальн/;
 /** It speaks of the level named last, whatever it tells of. */
 const SAME_LEVEL = /на этом(?: же)? уровне/i;
 
+/** So much has to tell that a remark goes on with the sentence before. */
+const SURELY = 2;
+
 /** A finding of which no section is so probable is left to the doctor. */
 const PROBABLE = 0.35;
 
@@ -109,10 +112,11 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     (isClause && Boolean(segments[to]) && pairsIn(text).length === 0);
 
   /** «Диск L3-L4 выступает на 2 мм, диск L4-L5 на 4 мм» */
-  const leavesOutVerb = (words: readonly string[], text: string): boolean =>
-    pairsIn(text).length > 0 &&
-    words.some((word) => /^\d/.test(word)) &&
-    !words.some((word) => isPredicate(word) || isAdjective(word) || isFinding(word));
+  function leavesOutVerb(words: readonly string[], text: string, last: Last): boolean {
+    const value = words.findIndex((word) => /^\d/.test(word));
+    const isSaidAgain = (word: string) => word.length < 4 || (last.words.includes(word) && !isPredicate(word));
+    return value > 0 && pairsIn(text).length > 0 && words.slice(0, value).every(isSaidAgain);
+  }
 
   /** «Надпочечники · узел 12 мм» and «Надпочечники: не изменены» turn to them. «Надпочечники утолщены» keeps its words. */
   function nameIn(said: string): { to: number; rest: string } | undefined {
@@ -136,7 +140,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     let last = beforeIn(before);
     let segment = before?.segment || segments[before?.to ?? -1] || '';
     let isJoined = false;
-    for (const { words, start, end, isClause, isSurelyClause, isAfterBreath } of yield* remarksIn(said)) {
+    for (const { words, start, end, isClause, clause, isAfterBreath } of yield* remarksIn(said)) {
       yield;
       const named = nameIn(said.slice(start, end));
       if (named) {
@@ -145,15 +149,15 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       }
       const text = textOf(named?.rest ?? said.slice(start, end));
       if (!text) continue;
-      const goesOn = isClause && leavesOutVerb(words, text);
-      const isHeld = last && (goesOn || isHeldBy(last, text, isSurelyClause));
+      const goesOn = last !== undefined && leavesOutVerb(words, text, last);
+      const isHeld = goesOn || (last && isHeldBy(last, text, clause > SURELY));
       const { subject, to } = isHeld ? last! : placed(words, text, last, segment);
       last = { to, words, subject };
       // «На этом уровне» speaks of the last finding, not of all other levels, which are normal.
       if (!saysNormal(text)) segment = pairsIn(text).at(-1) || segments[to] || segment;
       const sentence = remarks.at(-1);
       // A sentence of two clauses ends with the breath.
-      isJoined = isClause && sentence?.to === to && !(isJoined && isAfterBreath);
+      isJoined = (isClause || goesOn) && sentence?.to === to && !(isJoined && isAfterBreath);
       if (isJoined) sentence!.text += `, ${text}`;
       else remarks.push({ text, to });
     }

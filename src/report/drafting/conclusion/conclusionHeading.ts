@@ -4,7 +4,8 @@ import { low } from '../../../base/wordEdges.ts';
 import { wordStart } from '../../language/forms.ts';
 import { dNum } from '../../language/numbers.ts';
 
-const HEADING = /(?<=^|[.!?;\s])заключение(?=[\s:.,;!?–—-]|$)/gi;
+/** «В заключение» begins one, too, as a breath of its own. */
+const HEADING = /(?<=^|[.!?;\s])(?:(?<=(?:^|\n)\s*)в )?заключение(?=[\s:.,;!?–—-]|$)/gi;
 const REFERENCE = wordStart('(?:см|ср)\\.$');
 const GOVERNING = wordStart(
   '(?:по|во?|на|из|для|ко?|от|до|со?|без|см|согласно|смотри|смотрите|предыдущее|прежнее|старое|коллег[а-я]*|это|его|ее|их|наше|ваше?|данное|первичное|итоговое)$',

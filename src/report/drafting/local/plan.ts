@@ -2,15 +2,18 @@
 /** Assigns each dictated remark to a section. What no section takes safely is left to the doctor. */
 import { isRecord } from '../../../base/isRecord.ts';
 import type { Correction } from '../../../base/records/drafts.ts';
+import { low } from '../../../base/wordEdges.ts';
 import { inOneGo, type Steps } from '../../../base/yielding.ts';
 import { saysCorrection, takesBack } from '../../language/corrections.ts';
 import { distinct, wordStart } from '../../language/forms.ts';
 import { asWritten } from '../../language/spelling.ts';
 import { standing, withCorrectionsApplied } from '../../placing/appliedCorrections.ts';
+import { isStructure } from '../../placing/learned.ts';
 import { resemblesFinding } from '../../placing/normal.ts';
 import { piecesOf } from '../../placing/remarks.ts';
 import { type PlacedRemark, readerOf } from '../../placing/reportReader.ts';
-import { type KnownSection, WHOLE_STUDY } from '../../placing/reportSubjects.ts';
+import { type KnownSection, OTHERS, WHOLE_STUDY } from '../../placing/reportSubjects.ts';
+import { wordsOf } from '../../placing/words.ts';
 import { conclusionRange, dictatedConclusion } from '../conclusion/dictated.ts';
 import { isTalk, onlyNamesStudy, studyWords } from '../pieces/idleWords.ts';
 import { conclusionIndex } from '../sections.ts';
@@ -65,10 +68,19 @@ export function* planning(sections: KnownSection[], heard: string): Steps<Routin
     if (to >= 0 && needsAttention(text)) result.attention.push(text);
   };
   let saysStudy = '';
+  const ready = low(sections.map(({ t, x = '' }) => `${t} ${x}`).join(' '));
+  /** «Без особенностей», but not «копчик без особенностей» where the ready text tells of none. */
+  const isSaidAlready = (text: string): boolean =>
+    !resemblesFinding(text) && wordsOf(text).every((word) => !isStructure(word) || ready.includes(word.slice(0, 5)));
   function* describe(stretch: string): Steps<void> {
     for (const { text, to } of yield* remarksIn(stretch, sections)) {
       // The ready text of the other sections says it already.
-      if (to === WHOLE_STUDY && !resemblesFinding(text)) saysStudy ||= text;
+      if (to === WHOLE_STUDY && isSaidAlready(text)) saysStudy ||= text;
+      else if (to === WHOLE_STUDY)
+        place(
+          sections.findIndex(({ t }) => t === OTHERS),
+          text,
+        );
       else if (!isTalk(text)) place(to, text);
       else result.unclear.push(text);
     }
