@@ -46,6 +46,7 @@ const SURELY = 2;
 
 /** A finding of which no section is so probable is left to the doctor. */
 const PROBABLE = 0.35;
+const POSSIBLE = 0.01;
 
 /** «Выпот», and «жидкость», which is mostly said not to be there. */
 const isThing = (word: string): boolean =>
@@ -83,12 +84,15 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
   }
 
   /** The subject of a remark, and its section. */
-  function placed(words: readonly string[], text: string, last: Last | undefined, segment: string) {
+  function placed(words: readonly string[], text: string, last: Last | undefined, segment: string, isClause: boolean) {
     // «Остальные диски» stands behind the level that it leaves out.
     const level = segment && SAME_LEVEL.test(text) && !pairsIn(text).length ? segments.indexOf(segment) : -1;
     if (level >= 0) return { subject: subjectOf({ to: level }), to: level };
     const telling = last && segments[last.to] ? words : words.filter((word) => !REST.test(word));
     const shares = sharesFor(telling, last);
+    // In one sentence with a level the canal and the roots are those of that level.
+    const isOfLevel = isClause && last && segments[last.to] && !pairsIn(text).length;
+    if (isOfLevel && shares[last.subject]! > POSSIBLE) return last;
     const subject = shares.indexOf(Math.max(...shares));
     const ofSame = shares.reduce((sum, share, s) => (subjects[s]!.to === subjects[subject]!.to ? sum + share : sum), 0);
     const isTold = ofSame > PROBABLE || saysNormal(text);
@@ -102,14 +106,9 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     return sections.flatMap(({ k }, at) => (!k && isNamed(at) ? [at] : []));
   });
 
-  /**
-   * What follows a section's name stands there, unless it names another. Advice and conclusions resemble no description. In one
-   * sentence with a level the canal and the roots are those of that level.
-   */
-  const isHeldBy = ({ to, isName }: Last, text: string, isClause: boolean): boolean =>
-    sections[to]?.k !== undefined ||
-    (isName === true && !namedIn(text).some((at) => at !== to)) ||
-    (isClause && Boolean(segments[to]) && pairsIn(text).length === 0);
+  /** What follows a section's name stands there, unless it names another. Advice and conclusions resemble no description. */
+  const isHeldBy = ({ to, isName }: Last, text: string): boolean =>
+    sections[to]?.k !== undefined || (isName === true && !namedIn(text).some((at) => at !== to));
 
   /** «Диск L3-L4 выступает на 2 мм, диск L4-L5 на 4 мм» */
   function leavesOutVerb(words: readonly string[], text: string, last: Last): boolean {
@@ -150,8 +149,8 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       const text = textOf(named?.rest ?? said.slice(start, end));
       if (!text) continue;
       const goesOn = last !== undefined && leavesOutVerb(words, text, last);
-      const isHeld = goesOn || (last && isHeldBy(last, text, clause > SURELY));
-      const { subject, to } = isHeld ? last! : placed(words, text, last, segment);
+      const isHeld = goesOn || (last && isHeldBy(last, text));
+      const { subject, to } = isHeld ? last! : placed(words, text, last, segment, clause > SURELY);
       last = { to, words, subject };
       // «На этом уровне» speaks of the last finding, not of all other levels, which are normal.
       if (!saysNormal(text)) segment = pairsIn(text).at(-1) || segments[to] || segment;
