@@ -16,8 +16,6 @@ export interface Remark {
   isAfterBreath: boolean;
   /** It goes on with the sentence before, if that speaks of the same: «печень не увеличена, контуры ровные». */
   isClause: boolean;
-  /** How much the words alone tell so, wherever the doctor drew breath. */
-  clause: number;
 }
 
 interface SaidWord extends Token {
@@ -94,8 +92,7 @@ export function* remarksIn(said: string): Steps<Remark[]> {
     // A breath tells of two sentences rather than of two clauses, as it does of two remarks.
     const { begins, goesOn } = gaps[from]!;
     const places = gapFeatures(words, from).map(placeOf);
-    const clause = clauseScore(places);
-    const isClause = clause + RATHER - ENDS_COUNT * gapScore(places) > begins - goesOn;
+    const isClause = clauseScore(places) + RATHER - ENDS_COUNT * gapScore(places) > begins - goesOn;
     return {
       words: words.slice(from, to),
       start: first.start,
@@ -103,7 +100,6 @@ export function* remarksIn(said: string): Steps<Remark[]> {
       isAfterComma,
       isAfterBreath: first.paused,
       isClause: isAfterComma || (isClause && !takesBack(said.slice(first.start, end))),
-      clause,
     };
   });
 }

@@ -41,9 +41,6 @@ const REST = /^остальн/;
 /** It speaks of the level named last, whatever it tells of. */
 const SAME_LEVEL = /на этом(?: же)? уровне/i;
 
-/** So much has to tell that a remark goes on with the sentence before. */
-const SURELY = 2;
-
 /** A finding of which no section is so probable is left to the doctor. */
 const PROBABLE = 0.35;
 const POSSIBLE = 0.01;
@@ -85,15 +82,18 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
 
   /** The subject of a remark, and its section. */
   function placed(words: readonly string[], text: string, last: Last | undefined, segment: string, isClause: boolean) {
-    // «Остальные диски» stands behind the level that it leaves out.
-    const level = segment && SAME_LEVEL.test(text) && !pairsIn(text).length ? segments.indexOf(segment) : -1;
+    const isWithoutLevel = pairsIn(text).length === 0;
+    const level = segment && isWithoutLevel && SAME_LEVEL.test(text) ? segments.indexOf(segment) : -1;
     if (level >= 0) return { subject: subjectOf({ to: level }), to: level };
-    const telling = last && segments[last.to] ? words : words.filter((word) => !REST.test(word));
-    const shares = sharesFor(telling, last);
-    // In one sentence with a level the canal and the roots are those of that level.
-    const isOfLevel = isClause && last && segments[last.to] && !pairsIn(text).length;
-    if (isOfLevel && shares[last.subject]! > POSSIBLE) return last;
+    const shares = sharesFor(
+      words.filter((word) => !REST.test(word)),
+      last,
+    );
     const subject = shares.indexOf(Math.max(...shares));
+    // In one sentence with a level the canal and the roots are those of that level. «Остальные диски» stands behind it.
+    const isOfLevel = last && isClause && shares[last.subject]! > POSSIBLE;
+    const isRest = subjects[subject]!.to === discs && words.some((word) => REST.test(word));
+    if (last && segments[last.to] && isWithoutLevel && (isOfLevel || isRest)) return last;
     const ofSame = shares.reduce((sum, share, s) => (subjects[s]!.to === subjects[subject]!.to ? sum + share : sum), 0);
     const isTold = ofSame > PROBABLE || saysNormal(text);
     return { subject, to: isTold ? sectionOf(subjects[subject]!.to, text, segment) : UNTOLD };
@@ -139,7 +139,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     let last = beforeIn(before);
     let segment = before?.segment || segments[before?.to ?? -1] || '';
     let isJoined = false;
-    for (const { words, start, end, isClause, clause, isAfterBreath } of yield* remarksIn(said)) {
+    for (const { words, start, end, isClause, isAfterBreath } of yield* remarksIn(said)) {
       yield;
       const named = nameIn(said.slice(start, end));
       if (named) {
@@ -150,7 +150,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       if (!text) continue;
       const goesOn = last !== undefined && leavesOutVerb(words, text, last);
       const isHeld = goesOn || (last && isHeldBy(last, text));
-      const { subject, to } = isHeld ? last! : placed(words, text, last, segment, clause > SURELY);
+      const { subject, to } = isHeld ? last! : placed(words, text, last, segment, isClause);
       last = { to, words, subject };
       // «На этом уровне» speaks of the last finding, not of all other levels, which are normal.
       if (!saysNormal(text)) segment = pairsIn(text).at(-1) || segments[to] || segment;
