@@ -47,7 +47,6 @@ function partsOf(words) {
  */
 function said({ template, remarks, isReport }) {
   const words = [];
-  const paused = [];
   const ends = [];
   const commas = new Set();
   /** Where a sentence goes on about the section of the one before. */
@@ -67,7 +66,6 @@ function said({ template, remarks, isReport }) {
       for (const [w, { word, isClause, isComma }] of breath.entries()) {
         if (isComma) commas.add(words.length);
         words.push(word);
-        paused.push(!w && (b > 0 || afterBreath));
         const isFirst = !w && !b && (afterBreath || word !== 'и');
         ends.push(isFirst ? (isSame && !isReport ? 2 : 1) : isClause ? 2 : 0);
       }
@@ -85,7 +83,6 @@ function said({ template, remarks, isReport }) {
   return {
     template,
     words,
-    paused,
     ends,
     commas,
     sameAgain,

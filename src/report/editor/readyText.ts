@@ -5,7 +5,7 @@
  */
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import type { ReportSection, ReportTemplate, TemplateSection } from '../../base/records/report.ts';
-import { low } from '../../base/wordEdges.ts';
+import { escapePattern, low } from '../../base/wordEdges.ts';
 import { plan, type RoutingPlan } from '../drafting/local/plan.ts';
 import { D_GLUE, distinct, sentencesOf, trimmedPieces } from '../language/forms.ts';
 import { segmentLevel } from '../language/segments.ts';
@@ -90,13 +90,15 @@ interface Finding {
 const NOT_REACHED =
   / без [^,.;]*|(?:для )?исключ[а-яё]+ [^,.;]*|(?:[а-яё]+ого )?[а-яё]+ не (?:каса|достига|доход)[а-яё]*|(?<![а-яё])не (?:каса|достига|контактир|сдавлива|деформир)[а-яё]*[^,.;]*/g;
 
+/** «Жёлт связ» finds «жёлтых связок», too. */
+const beginning = memoizeByText((words) => new RegExp(words.split(' ').map(escapePattern).join('[а-яё]* ')));
 /**
  * «Сегмент» of any level, or «Матка: удален» where the word was said there; «Сегмент: кореш: свободно» denies only sentences
  * with the last word.
  */
 function isTied({ t, found }: Finding, tie: string, sentence: string): boolean {
-  const [title = '', word = '', denied = ''] = tie.split(': ');
-  return t.startsWith(title) && found.includes(word) && sentence.includes(denied);
+  const [title = '', words = '', denied = ''] = tie.split(': ');
+  return t.startsWith(title) && beginning(words).test(found) && sentence.includes(denied);
 }
 
 /** Of what stands before the description only a comparison tells what is found now: «грыжа L4-L5 уменьшилась». */
@@ -183,16 +185,13 @@ export function judgeTemplate(
       t: sections[at]!.t,
       text,
       found: text.toLowerCase().replace(NOT_REACHED, ''),
-      also: of.flatMap((to) => (to === at || to < 0 ? [] : sections[to]!.t)),
+      // A conclusion names what is told of elsewhere.
+      also: sections[at]!.k ? [] : of.flatMap((to) => (to === at || to < 0 ? [] : sections[to]!.t)),
     };
   };
-  // What the conclusion tells is found as well, and stands in no section of its own.
+  // What the conclusion tells was found as well.
   const findings = sections.flatMap(({ k }, i): Finding[] =>
-    k && k !== 'concl'
-      ? []
-      : sentencesOf(said[i]!).flatMap((text) =>
-          saysNormal(text) ? [] : k ? { ...findingOf(i, text), also: [] } : findingOf(i, text),
-        ),
+    k && k !== 'concl' ? [] : sentencesOf(said[i]!).flatMap((text) => (saysNormal(text) ? [] : findingOf(i, text))),
   );
   // What waits for a draft, or found no section, was said all the same.
   const waiting = asm ? { items: [], unclear: asm.unclear } : placed(sections, raw);

@@ -2,7 +2,7 @@
 /** The names in medical terms, which a recogniser gives in small letters. */
 import { WORD_START, wholeWord } from '../../base/wordEdges.ts';
 import known from './names.json';
-import { isOwnName } from './namesInTerms.ts';
+import { isProperName } from './namesInTerms.ts';
 
 const ENDING = '(а|у|ом|е|я|ю|ем|ь|)';
 const stemOf = (part: string): string => part.replace(/(?<=.{4})[ая]$/, '');
@@ -40,9 +40,10 @@ const LATIN = Object.entries({ ...known.scales, ...known.sequences }).map(([name
 /** The name of a scale, which a grade follows, as source for a pattern that ignores case. */
 export const SCALE = `${WORD_START}(?:${[...known.classifications.map(heard), ...Object.keys(known.scales)].join('|').replace(/\((?!\?)/g, '(?:')})`;
 
-const SMALL = wholeWord('[а-яё]+', 'g');
+const WORD = wholeWord('[а-яё]+', 'g');
 
+/** With the capitals of all names. Those of `names.json` are also spelled as they should be. */
 export const withNamesWritten = (text: string): string =>
   [...NAMES, ...LATIN]
     .reduce((all, { said, written }) => all.replace(said, written), text)
-    .replace(SMALL, (word) => (isOwnName(word) ? word[0]!.toUpperCase() + word.slice(1) : word));
+    .replace(WORD, (word) => (isProperName(word) ? word[0]!.toUpperCase() + word.slice(1) : word));

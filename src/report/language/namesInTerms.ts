@@ -8,7 +8,7 @@ const STEMS = new Set(stems.flatMap((line) => line.split(' ')));
 
 const LONGEST_ENDING = 4;
 const OF_NOUN = /^(?:[аяуюеоыиь]|[ое]м)?$/;
-const OF_ADJECTIVE = /^(?:[ои]й|ая|[оеи]в(?:[аоыу]|ой|ым|ых|ого)?|ого|ому|ых)$/;
+const OF_ADJECTIVE = /^(?:[оеи]й|ая|[оеи]в(?:[аоыу]|ой|ым|ых|ого)?|ого|ому|ых)$/;
 
 const hasStem = (word: string, ...endings: RegExp[]): boolean =>
   Array.from({ length: LONGEST_ENDING + 1 }, (_, cut) => word.length - cut).some(
@@ -18,4 +18,4 @@ const hasStem = (word: string, ...endings: RegExp[]): boolean =>
 export const isEponym = (word: string): boolean => hasStem(low(word), OF_NOUN, OF_ADJECTIVE);
 
 /** «Лериша», but neither «евстахиева» nor the everyday «тут». */
-export const isOwnName = (word: string): boolean => word.length > 3 && hasStem(low(word), OF_NOUN);
+export const isProperName = (word: string): boolean => word.length > 3 && hasStem(low(word), OF_NOUN);

@@ -8,8 +8,8 @@ import { saysNormal } from './normal.ts';
 import { remarksIn, textOf } from './remarks.ts';
 import { isNamedIn, type KnownSection, namesAllLevels, subjectsOf, UNTOLD } from './reportSubjects.ts';
 import { type Before, sharesOf } from './shares.ts';
-import { pairsIn, plainWords, spineOf } from './spine.ts';
-import { isAdjective, isPredicate } from './wordForms.ts';
+import { leavesOutVerb, pairsIn, plainWords, spineOf } from './spine.ts';
+import { isAdjective } from './wordForms.ts';
 
 export interface PlacedRemark {
   text: string;
@@ -37,9 +37,6 @@ export interface ReportReader {
 
 /** «Остальные позвонки» speaks of the vertebrae, whatever was spoken of last. */
 const REST = /^остальн/;
-
-/** It speaks of the level named last, whatever it tells of. */
-const SAME_LEVEL = /на этом(?: же)? уровне/i;
 
 /** A finding of which no section is so probable is left to the doctor. */
 const PROBABLE = 0.35;
@@ -82,9 +79,6 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
 
   /** The subject of a remark, and its section. */
   function placed(words: readonly string[], text: string, last: Last | undefined, segment: string, isClause: boolean) {
-    const isWithoutLevel = pairsIn(text).length === 0;
-    const level = segment && isWithoutLevel && SAME_LEVEL.test(text) ? segments.indexOf(segment) : -1;
-    if (level >= 0) return { subject: subjectOf({ to: level }), to: level };
     const shares = sharesFor(
       words.filter((word) => !REST.test(word)),
       last,
@@ -93,10 +87,11 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     // In one sentence with a level the canal and the roots are those of that level. «Остальные диски» stands behind it.
     const isOfLevel = last && isClause && shares[last.subject]! > POSSIBLE;
     const isRest = subjects[subject]!.to === discs && words.some((word) => REST.test(word));
-    if (last && segments[last.to] && isWithoutLevel && (isOfLevel || isRest)) return last;
+    if (last && segments[last.to] && !pairsIn(text).length && (isOfLevel || isRest)) return last;
     const ofSame = shares.reduce((sum, share, s) => (subjects[s]!.to === subjects[subject]!.to ? sum + share : sum), 0);
     const isTold = ofSame > PROBABLE || saysNormal(text);
-    return { subject, to: isTold ? sectionOf(subjects[subject]!.to, text, segment) : UNTOLD };
+    const to = isTold ? sectionOf(subjects[subject]!.to, text, segment) : UNTOLD;
+    return { subject: segments[to] ? subjectOf({ to }) : subject, to };
   }
 
   const namedIn = memoizeByText((sentence) => {
@@ -109,13 +104,6 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
   /** What follows a section's name stands there, unless it names another. Advice and conclusions resemble no description. */
   const isHeldBy = ({ to, isName }: Last, text: string): boolean =>
     sections[to]?.k !== undefined || (isName === true && !namedIn(text).some((at) => at !== to));
-
-  /** «Диск L3-L4 выступает на 2 мм, диск L4-L5 на 4 мм» */
-  function leavesOutVerb(words: readonly string[], text: string, last: Last): boolean {
-    const value = words.findIndex((word) => /^\d/.test(word));
-    const isSaidAgain = (word: string) => word.length < 4 || (last.words.includes(word) && !isPredicate(word));
-    return value > 0 && pairsIn(text).length > 0 && words.slice(0, value).every(isSaidAgain);
-  }
 
   /** «Надпочечники · узел 12 мм» and «Надпочечники: не изменены» turn to them. «Надпочечники утолщены» keeps its words. */
   function nameIn(said: string): { to: number; rest: string } | undefined {
@@ -148,7 +136,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       }
       const text = textOf(named?.rest ?? said.slice(start, end));
       if (!text) continue;
-      const goesOn = last !== undefined && leavesOutVerb(words, text, last);
+      const goesOn = last !== undefined && leavesOutVerb(words, text, last.words);
       const isHeld = goesOn || (last && isHeldBy(last, text));
       const { subject, to } = isHeld ? last! : placed(words, text, last, segment, isClause);
       last = { to, words, subject };

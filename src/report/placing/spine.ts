@@ -8,12 +8,23 @@ import { segmentLevel } from '../language/segments.ts';
 import { tokensOf } from './features.ts';
 import { saysNormal } from './normal.ts';
 import { UNTOLD } from './reportSubjects.ts';
+import { isPredicate } from './wordForms.ts';
 
 /** The words of a text, in which all levels are alike. */
 export const plainWords = (text: string): string[] => tokensOf(text).map(({ word }) => word);
 
+/** It speaks of the level named last, whatever it tells of. */
+const SAME_LEVEL = /на этом(?: же)? уровне/i;
+
 /** The segments of the spine that a text names. */
 export const pairsIn = (text: string): string[] => distinct(factLevels(factText(text)).filter(oneLevel));
+
+/** «Диск L3-L4 выступает на 2 мм, диск L4-L5 на 4 мм» */
+export function leavesOutVerb(words: readonly string[], text: string, last: readonly string[]): boolean {
+  const value = words.findIndex((word) => /^\d/.test(word));
+  const isSaidAgain = (word: string) => word.length < 4 || (last.includes(word) && !isPredicate(word));
+  return value > 0 && pairsIn(text).length > 0 && words.slice(0, value).every(isSaidAgain);
+}
 
 export function spineOf(sections: readonly SectionHeading[], discs: number) {
   const segments = sections.map(({ t }) => segmentLevel(t));
@@ -21,6 +32,8 @@ export function spineOf(sections: readonly SectionHeading[], discs: number) {
   /** For a remark that suits the section `to` best. `segment` was spoken of last. */
   function sectionOf(to: number, text: string, segment = ''): number {
     const named = pairsIn(text);
+    if (segment && !named.length && SAME_LEVEL.test(text) && segments.includes(segment))
+      return segments.indexOf(segment);
     if (!segments[to] && !(to === discs && named.length === 1)) return to;
     // «L3-L4 и L4-L5 без грыж» is told of the discs.
     const at = named.length > 1 && saysNormal(text) ? -1 : segments.indexOf(named[0] ?? (segment || '-'));

@@ -68,6 +68,7 @@ export function* planning(sections: KnownSection[], heard: string): Steps<Routin
     if (to >= 0 && needsAttention(text)) result.attention.push(text);
   };
   let saysStudy = '';
+  const others = sections.findIndex(({ t }) => t === OTHERS);
   const ready = low(sections.map(({ t, x = '' }) => `${t} ${x}`).join(' '));
   /** «Без особенностей», but not «копчик без особенностей» where the ready text tells of none. */
   const isSaidAlready = (text: string): boolean =>
@@ -76,11 +77,7 @@ export function* planning(sections: KnownSection[], heard: string): Steps<Routin
     for (const { text, to } of yield* remarksIn(stretch, sections)) {
       // The ready text of the other sections says it already.
       if (to === WHOLE_STUDY && isSaidAlready(text)) saysStudy ||= text;
-      else if (to === WHOLE_STUDY)
-        place(
-          sections.findIndex(({ t }) => t === OTHERS),
-          text,
-        );
+      else if (to === WHOLE_STUDY) place(others, text);
       else if (!isTalk(text)) place(to, text);
       else result.unclear.push(text);
     }
