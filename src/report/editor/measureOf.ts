@@ -5,30 +5,43 @@ import type { Viewport } from '../../viewer/display/viewport.ts';
 import { angleOf, cobbOf } from '../../viewer/measurements/shapes/labelText.ts';
 import type { Mark } from '../../viewer/measurements/shapes/mark.ts';
 import { hasSpacing, mmDist, type Spaced } from '../../viewer/measurements/shapes/millimetres.ts';
-import { kindOf } from '../../viewer/measurements/shapes/tools.ts';
+import { kindOf, type MarkRow } from '../../viewer/measurements/shapes/tools.ts';
+
+type SizesOf = (image: Spaced, mark: Mark) => number[];
+
+const distance = (image: Spaced, { pts }: Mark, from: number) =>
+  pts[from + 1] ? mmDist(image, pts[from]!, pts[from + 1]!) : Number.NaN;
+const firstLine: SizesOf = (image, mark) => [distance(image, mark, 0)];
+
+/** What fills the number slots of a report. A new kind is named by the compiler here, and says so if it has nothing. */
+const SIZES: Record<MarkRow['value'], { unit: 'mm' | 'degrees'; of: SizesOf } | null> = {
+  length: { unit: 'mm', of: firstLine },
+  size: { unit: 'mm', of: firstLine },
+  twoLengths: {
+    unit: 'mm',
+    of: (image, mark) => [distance(image, mark, 0), distance(image, mark, 2)].sort((a, b) => b - a),
+  },
+  pathLength: {
+    unit: 'mm',
+    of: (image, mark) => [
+      mark.pts.slice(2).reduce((sum, _, i) => sum + distance(image, mark, i + 1), distance(image, mark, 0)),
+    ],
+  },
+  angle: { unit: 'degrees', of: (image, mark) => [angleOf(image, mark)] },
+  cobb: { unit: 'degrees', of: (image, mark) => [cobbOf(image, mark)] },
+  curveLength: null,
+  cardiothoracic: null,
+  ventricles: null,
+  tttg: null,
+  pixel: null,
+  region: null,
+  none: null,
+};
+
+const sizesOf = ({ type }: Mark) => SIZES[kindOf(type).value];
 
 /** Millimetres or degrees; none for a kind that has no size. */
-export function valuesOf(image: Spaced, mark: Mark): number[] {
-  const { pts } = mark;
-  const from = (i: number) => (pts[i + 1] ? mmDist(image, pts[i]!, pts[i + 1]!) : Number.NaN);
-  switch (kindOf(mark.type).value) {
-    case 'length':
-    case 'size':
-      return [from(0)];
-    case 'twoLengths':
-      return [from(0), from(2)].sort((a, b) => b - a);
-    case 'pathLength':
-      return [pts.slice(2).reduce((sum, _, i) => sum + from(i + 1), from(0))];
-    case 'angle':
-      return [angleOf(image, mark)];
-    case 'cobb':
-      return [cobbOf(image, mark)];
-    default:
-      return [];
-  }
-}
-
-const isAngle = ({ type }: Mark) => ['angle', 'cobb'].includes(kindOf(type).value);
+export const valuesOf: SizesOf = (image, mark) => sizesOf(mark)?.of(image, mark) ?? [];
 
 /** Kept with the mark: copies of it have the same points. */
 function idOf(mark: Mark & { id?: string }): string {
@@ -44,5 +57,5 @@ export function measureOf({ series, image, orientation, slab, index }: Viewport,
   const spacing: MeasuredMark['spacing'] = [image.colSpacing, image.rowSpacing];
   const marks = [{ id: idOf(mark), pts: mark.pts, count: vals.length, spacing }];
   const ref = { seriesUid: series.uid, orientation, slab: { ...slab }, index, marks };
-  return { uid: study.uid, ref, vals, angle: isAngle(mark) };
+  return { uid: study.uid, ref, vals, angle: sizesOf(mark)?.unit === 'degrees' };
 }
