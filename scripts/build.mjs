@@ -12,14 +12,21 @@ import { writeWordForm } from './wordForm.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
-const shared = { absWorkingDir: root, bundle: true, sourcemap: 'linked', logLevel: 'warning', target: 'es2023' };
+const shared = {
+  absWorkingDir: root,
+  bundle: true,
+  sourcemap: 'linked',
+  logLevel: 'warning',
+  target: 'es2023',
+  // Russian in escape sequences would be three times as large.
+  charset: 'utf8',
+};
 
 const forPages = {
   ...shared,
   outdir: 'dist/pages',
   entryNames: '[name]',
   platform: 'browser',
-  charset: 'utf8',
   loader: { '.woff': 'file', '.woff2': 'file' },
   plugins: [watForBuild],
 };
@@ -99,8 +106,6 @@ export async function buildProgram() {
       entryPoints: ['pageLanguage', 'core', 'en', 'ka'].map((name) => `src/i18n/page/${name}.ts`),
       outdir: 'dist/pages/i18n',
       format: 'iife',
-      // A dictionary in escape sequences would be three times as large.
-      charset: 'utf8',
     }),
   ]);
   for (const file of CODEC_FILES.map((name) => fileURLToPath(import.meta.resolve(name))))

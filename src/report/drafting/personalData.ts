@@ -6,7 +6,7 @@ import { allMatches } from '../language/forms.ts';
 import { isEponym } from '../language/namesInTerms.ts';
 import { isOrdinary } from './ordinaryWords.ts';
 import { patientWords } from './patientWords.ts';
-import { BIRTH_YEAR, END, hasAddress, hasRecordLabel, NUMBERS, START } from './personalNumbers.ts';
+import { BIRTH_YEAR, END, hasAddress, hasRecordLabel, isRecordWord, NUMBERS, START } from './personalNumbers.ts';
 import { EPONYM_HEAD, isRareNoun, mayBeName, possibleNames } from './possibleNames.ts';
 import { withoutStrayMarks } from './spokenOrders.ts';
 
@@ -28,7 +28,7 @@ const FIRST_NAME_STEMS = `александр алексе анатоли анд�
   серафим снежан стелл сусанн таиси фаин фатим эвелин элеонор элин элл эльвир эльмир эмм
   афанаси генрих никифор герасим самуил соломон исаак рафаэл назар лазар глафир ефросин матрен акулин зинови терент макар мирон
   фрол тихон ерофе кузьм емельян лаврент игнат филимон феликс вениамин иосиф иннокенти роберт эрнест`;
-const NAME = `(?!${START}(?:мари[еи]?|милой)${END})(?:${FIRST_NAME_STEMS.replace(/\s+/g, '|')})(?:ем|ой|ей|ом|и[июя]|ь[яюие]|л[аыу]|[аяйьиыеую])?`;
+const NAME = `(?!${START}(?:мари[еи]?|милой|инн)${END})(?:${FIRST_NAME_STEMS.replace(/\s+/g, '|')})(?:ем|ой|ей|ом|и[июя]|ь[яюие]|л[аыу]|[аяйьиыеую])?`;
 /** First names that are words as well, as «карина» is the carina: they count only beside another part of a name. */
 const WORD_NAME =
   '(?:карин(?:а|ы|е|у|ой)|вер(?:а|ы|е|у|ой)|любов(?:ь|и|ью)|роман(?:а|у|ом|е)?|лев|льв(?:а|у|ом|е)|роз(?:а|ы|е|у|ой)|слав(?:а|ы|е|у|ой)|марк(?:а|у|ом|е)?|март(?:а|ы|е|у|ой)|ев(?:а|ы|е|у|ой)|дин(?:а|ы|е|у|ой)|лин(?:а|ы|е|у|ой)|ник(?:а|и|е|у|ой)|мир(?:а|ы|е|у|ой)|ян(?:а|у|ом|е)?|карен(?:а|у|ом|е)?|венер(?:а|ы|е|у|ой)|вил(?:я|и|ю)|свет(?:а|ы|е|у|ой)|над(?:я|и|е|ю|ей)|саш(?:а|и|е|у|ей)|маш(?:а|и|е|у|ей))';
@@ -125,7 +125,7 @@ const CAPITAL = /^[А-ЯЁ][а-яё]/;
 
 /** Whether a word next to a name is the rest of it: «Денис Ким». */
 const belongsToName = (word: string): boolean =>
-  !LABEL_WORD.test(word) && (CAPITAL.test(word) ? !isOrdinary(word) : mayBeName(low(word)));
+  !LABEL_WORD.test(word) && !isRecordWord(word) && (CAPITAL.test(word) ? !isOrdinary(word) : mayBeName(low(word)));
 
 /** «Белый Андрей», «мороз иван»: what stays beside a name may be a part of it, and an ordinary word as well. */
 const mayBelongToName = (word: string): boolean => CAPITAL.test(word) || isRareNoun(low(word));

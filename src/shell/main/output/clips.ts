@@ -1,4 +1,4 @@
-import { mkdir, readdir, rm, writeFile } from 'node:fs/promises';
+import { lstat, mkdir, readdir, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Program } from '../program.ts';
 import { cutFileName } from './fileNames.ts';
@@ -9,10 +9,9 @@ const KEPT_CLIPS = 10;
 
 /** Puts a video clip on the clipboard as a file, so that pasting into a chat attaches it. */
 export function registerClips({ platform, bridge, log }: Program): void {
-  const clips = join(platform.paths.temp, 'Quillora-clips');
-
   bridge.handle('copyClip', async (_source, bytes, name) => {
     if (!(bytes instanceof Uint8Array) || bytes.length > MOST_BYTES) return '';
+    const clips = await clipsFolder(platform.paths.temp);
     // A folder for each clip keeps the name that the chat shows free of numbers.
     const folder = join(clips, String(Date.now()));
     const path = join(folder, clipName(name));
@@ -22,6 +21,14 @@ export function registerClips({ platform, bridge, log }: Program): void {
     removeOldClips(clips, folder).catch((error) => log.record('clips', String(error)));
     return path;
   });
+}
+
+/** All accounts of a Linux computer share the folder for temporary files, and nobody enters that of the first one's clips. */
+async function clipsFolder(temp: string): Promise<string> {
+  const user = process.getuid?.();
+  const folder = join(temp, 'Quillora-clips');
+  await mkdir(folder, { recursive: true, mode: 0o700 });
+  return user === undefined || (await lstat(folder)).uid === user ? folder : `${folder}-${user}`;
 }
 
 function clipName(name: unknown): string {

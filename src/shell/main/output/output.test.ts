@@ -54,6 +54,14 @@ test('clips are copied as files under clean names, and the last ten are kept', a
   expect(await api.copyClip('text' as unknown as Uint8Array)).toBe('');
 });
 
+test.skipIf(!process.getuid)('another account of the computer copies clips, too', async () => {
+  const { api } = openProgramRig();
+  await api.copyClip(new Uint8Array([1]), 'a.mp4');
+  const user = vi.spyOn(process, 'getuid' as never).mockReturnValue(4711 as never);
+  expect(await api.copyClip(new Uint8Array([2]), 'b.mp4')).toContain('Quillora-clips-4711');
+  user.mockRestore();
+});
+
 test.each<[string, (window: FakeWindow) => void, boolean]>([
   ['printed', () => {}, true],
   ['cancelled', (window) => Object.assign(window, { printed: false }), false],
