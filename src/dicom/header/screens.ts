@@ -6,6 +6,14 @@ const DOCUMENT_CLASS = /^1\.2\.840\.10008\.5\.1\.4\.1\.1\.((88|104|11|481)\.\d+|
 const DOCUMENT_MODALITIES = ['SR', 'DOC', 'KO', 'PR', 'RTDOSE', 'RTPLAN', 'RTSTRUCT'];
 const SCREEN_TYPE = /SCREEN|DOSE|\bPROT\b/;
 const SCREEN_NAME = /DOSE REPORT|DOSE INFO|PATIENT PROTOCOL|SCREENSHOT|SCREEN ?SAVE/;
+/** Ultrasound in any of its classes, multi-frame and retired ones included. */
+const ULTRASOUND_CLASS = /^1\.2\.840\.10008\.5\.1\.4\.1\.1\.[36](\.\d)?$/;
+/** Devices that print the patient's name beside the picture: ultrasound, endoscopy, bone density; and what has no device. */
+const PRINTING_MODALITIES = ['US', 'IVUS', 'EC', 'CD', 'DD', 'BDUS', 'ES', 'BMD', 'OT', 'SC'];
+/** Its frames have their places in a sequence. */
+const ENHANCED_COLOUR = '1.2.840.10008.5.1.4.1.1.4.3';
+/** Made by a program, and not from paper, a film or a screen. */
+const SYNTHETIC = 'SYN';
 
 /** `read` gives an element's plain text. */
 export function isScreenOrDocument(read: (tag: string) => string): boolean {
@@ -14,5 +22,14 @@ export function isScreenOrDocument(read: (tag: string) => string): boolean {
   if (burnedIn === 'YES' || DOCUMENT_CLASS.test(sopClass) || DOCUMENT_MODALITIES.includes(modality)) return true;
   const names = `${capitals('x0008103e')} ${capitals('x00181030')}`;
   if (SCREEN_TYPE.test(capitals('x00080008')) || SCREEN_NAME.test(names)) return true;
-  return (isSecondaryCapture(sopClass) || modality === 'OT' || modality === 'SC') && burnedIn !== 'NO';
+  if (burnedIn === 'NO') return false;
+  const conversion = capitals('x00080064');
+  return (
+    PRINTING_MODALITIES.includes(modality) ||
+    ULTRASOUND_CLASS.test(sopClass) ||
+    isSecondaryCapture(sopClass) ||
+    (conversion !== '' && conversion !== SYNTHETIC) ||
+    // Scanners measure in grey. A coloured picture that lies nowhere in the patient shows what a screen or a camera had.
+    (/^(RGB|YBR)/.test(capitals('x00280004')) && !read('x00200032') && sopClass !== ENHANCED_COLOUR)
+  );
 }

@@ -13,7 +13,7 @@ export function leftOut({ failed, screens, reasons }: DicomExportResult): string
   const why = reasons.length ? ` (${reasons.map(T).join('; ')})` : '';
   return [
     failed ? ` · ${T(`не удалось: ${failed}`)}${why}` : '',
-    screens ? ` · ${T(`снимки экрана и документы не записаны: ${screens}`)}` : '',
+    screens ? ` · ${T(`УЗИ, снимки экрана и документы не записаны: ${screens}`)}` : '',
   ].join('');
 }
 

@@ -13,7 +13,7 @@ const tasks = {
     saveStudyZip(archive, async (write) => {
       const result = await exportDicomFiles(list, options, (name, parts) => write(name, Buffer.concat(parts)), tell);
       // An empty archive must not take the place of a file that the doctor had.
-      if (!result.written && !result.failed) throw new Error('снимки экрана и документы не записываются');
+      if (!result.written && !result.failed) throw new Error('УЗИ, снимки экрана и документы не записываются');
       return result;
     }),
   toMedium: (folder: string, list: string[], options: DicomExportOptions) => writeMedia(folder, list, options, tell),

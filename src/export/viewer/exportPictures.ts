@@ -57,7 +57,7 @@ function pictureWriter(token: string, { format }: Choices, planned: number, say:
       const failed = planned - written - withheld;
       const left = [
         failed ? T(`не удалось: ${failed}`) : '',
-        withheld ? T(`снимки экрана и документы не записаны: ${withheld}`) : '',
+        withheld ? T(`УЗИ, снимки экрана и документы не записаны: ${withheld}`) : '',
       ].filter(Boolean);
       if (!written) throw new Error([T('Ни один снимок не записан'), ...left].join(' · '));
       return { token, text: [failed ? T(PARTLY_WRITTEN) : text, ...left].join(' · '), isWhole: !failed };

@@ -15,7 +15,7 @@ import { patientMask } from './patientMask.ts';
 import { type PrintedPage, printPage } from './printPage.ts';
 
 export type PrintChoice = 'one' | 'keys' | 'one-anon' | 'keys-anon';
-const NOT_PRINTED = 'Снимок экрана не напечатан: на нём может быть имя пациента';
+const NOT_PRINTED = 'Снимок не напечатан: на нём может быть имя пациента';
 type Pictures = PrintedPage['pictures'];
 
 /** A second print would visit key images with the same viewport, and a held key would stack dialogs. */

@@ -10,6 +10,6 @@ export const hasScreens = (series: readonly SeriesRecord[]): boolean =>
 
 /** Whether they go out too; false when there are none. */
 export async function askForScreens(series: readonly SeriesRecord[]): Promise<boolean> {
-  const question = 'На снимках экрана и документах может быть напечатано имя пациента. Записать и их?';
+  const question = 'На УЗИ, снимках экрана и документах может быть напечатано имя пациента. Записать и их?';
   return hasScreens(series) && (await askConfirmation(question, 'Записать'));
 }

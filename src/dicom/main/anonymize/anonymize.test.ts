@@ -190,6 +190,12 @@ test.each<[DataSet, boolean]>([
   [{ ImageType: ['DERIVED', 'SECONDARY', 'PROT'] }, true],
   [{ ImageType: ['DERIVED', 'SECONDARY', 'PROTON'] }, false],
   [{ ProtocolName: 'Screen Save' }, true],
+  [{ Modality: 'US' }, true],
+  [{ SOPClassUID: `${STORAGE}.3.1` }, true],
+  [{ Modality: 'US', BurnedInAnnotation: 'NO' }, false],
+  [{ ConversionType: 'SD' }, true],
+  [{ PhotometricInterpretation: 'RGB' }, true],
+  [{ PhotometricInterpretation: 'RGB', ImagePositionPatient: [0, 0, 0] }, false],
 ])('%o is refused as a screen: %s', (more, refused) => {
   if (refused) expect(() => run(file(more))).toThrow(expect.objectContaining({ code: 'SCREEN' }));
   expect(run(file(more), { screens: refused }).length).toBeGreaterThan(0);

@@ -27,7 +27,7 @@ export interface AnonymizeOptions extends Partial<Profile> {
 export class ScreenRefusal extends Error {
   readonly code = 'SCREEN';
   constructor() {
-    super('снимок экрана или документ: на нём может быть напечатано имя');
+    super('УЗИ, снимок экрана или документ: на нём может быть напечатано имя');
   }
 }
 
