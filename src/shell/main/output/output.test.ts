@@ -57,7 +57,7 @@ test('clips are copied as files under clean names, and the last ten are kept', a
 test.skipIf(!process.getuid)('another account of the computer copies clips, too', async () => {
   const { api } = openProgramRig();
   await api.copyClip(new Uint8Array([1]), 'a.mp4');
-  const user = vi.spyOn(process, 'getuid' as never).mockReturnValue(4711 as never);
+  const user = vi.spyOn(process as Required<typeof process>, 'getuid').mockReturnValue(4711);
   expect(await api.copyClip(new Uint8Array([2]), 'b.mp4')).toContain('Quillora-clips-4711');
   user.mockRestore();
 });
