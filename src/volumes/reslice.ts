@@ -64,7 +64,8 @@ interface Walk {
   height: number;
 }
 
-export function reslice(volume: Volume, plane: StandardPlane): SliceStack | null {
+/** `backwards` counts the slices from the other end. */
+export function reslice(volume: Volume, plane: StandardPlane, backwards = false): SliceStack | null {
   const runs = planeRuns(volume, plane);
   if (!runs) return null;
   const { right, down } = runs;
@@ -87,12 +88,13 @@ export function reslice(volume: Volume, plane: StandardPlane): SliceStack | null
     height: sizes[down.axis],
   };
   const cache = new ImageCache(KEPT);
+  const levelOf = (s: number) => (backwards ? count - 1 - s : s);
 
   function positionOf(s: number): PatientPoint {
     const at: [number, number, number] = [0, 0, 0];
     at[right.axis] = first(right);
     at[down.axis] = first(down);
-    at[through] = s;
+    at[through] = levelOf(s);
     return voxelPlace(volume, at);
   }
 
@@ -105,14 +107,15 @@ export function reslice(volume: Volume, plane: StandardPlane): SliceStack | null
   }
 
   function build(s: number, slab?: SlabRequest | null): ReformattedImage {
-    const lo = slab ? Math.max(0, s - slab.half) : s;
-    const hi = slab ? Math.min(count - 1, s + slab.half) : s;
+    const level = levelOf(s);
+    const lo = slab ? Math.max(0, level - slab.half) : level;
+    const hi = slab ? Math.min(count - 1, level + slab.half) : level;
     const slices = hi - lo + 1;
-    const offsets: [number, number] = [(lo - s - 0.5) * step * normalSign, (hi - s + 0.5) * step * normalSign];
+    const offsets: [number, number] = [(lo - level - 0.5) * step * normalSign, (hi - level + 0.5) * step * normalSign];
     return reformattedImage(volume, s, {
       rows: walk.height,
       cols: walk.width,
-      pixels: slab ? projection(lo, hi, slab.mode) : cut(volume, walk, s),
+      pixels: slab ? projection(lo, hi, slab.mode) : cut(volume, walk, level),
       colSpacing: spacing[right.axis],
       rowSpacing: spacing[down.axis],
       rowDir,

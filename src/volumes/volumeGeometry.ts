@@ -29,6 +29,18 @@ export function volumeGeometry(series: SeriesRecord): VolumeGeometry | null {
   return series.geometry;
 }
 
+/** A volume counts its slices along their normal; from head to feet, say, a series' own images come the other way round. */
+export function runsBackwards(series: SeriesRecord): boolean {
+  const slices = volumeGeometry(series)?.slices;
+  return !!slices && series.images.indexOf(slices[0]!) > series.images.indexOf(slices.at(-1)!);
+}
+
+/** The volume's slices in the order in which the series shows them, as slices and as slabs. */
+export function slicesAsShown(series: SeriesRecord): ImageRecord[] | undefined {
+  const slices = volumeGeometry(series)?.slices;
+  return slices && runsBackwards(series) ? [...slices].reverse() : slices;
+}
+
 /** A pixel's size is written with few digits. */
 const sameSize = (a: number, b: number) => Math.abs(a - b) <= SAME_SIZE * b;
 

@@ -41,6 +41,8 @@ test('a slab says what it shows, and thin slices get their brightness back', asy
     spacing: 1,
     thickness: 1,
     phantom: gradient('slice', 100, 10),
+    // From head to feet, as most CTs are read: the slab keeps the number of its middle slice.
+    tags: ({ index }) => ({ InstanceNumber: 60 - index }),
   });
   const before = await run('return { ...viewports()[0].view }');
   expect(

@@ -10,7 +10,7 @@ import type { Mark } from './shapes/mark.ts';
 export function markedSlices(viewport: Viewport): SliceMark[] {
   const { series, orientation, slab, image } = viewport;
   const plane = oblKey(viewport);
-  // A slab may count the slices the other way round.
+  // What belongs to a slab is not on its thin slices.
   const isHere = (key: KeyImage) =>
     key.seriesUid === series?.uid &&
     key.orientation === orientation &&

@@ -1,7 +1,6 @@
 /** Slices that the doctor marked, each with its picture for the panel and the report. */
 
 import type { KeyImage } from '../../base/records/notes.ts';
-import { imageName } from '../../dicom/recognising/imageName.ts';
 import { quoted, T } from '../../i18n/language.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../display/app.ts';
@@ -9,7 +8,7 @@ import { isPainted } from '../display/frame/drawFrame.ts';
 import { studyOf } from '../display/openStudies.ts';
 import { redrawOthers } from '../display/redraw.ts';
 import type { Viewport } from '../display/viewport.ts';
-import { keyId } from './placeKeys.ts';
+import { imageOfKey, keyId } from './placeKeys.ts';
 import { canKeepNotes, keysOf, notesFor } from './studyNotes.ts';
 
 const THUMB_SIDE = 200;
@@ -44,8 +43,8 @@ function pictureOf({ canvas }: Viewport, longest: number): string {
 }
 
 function keyImageOf(viewport: Viewport, others: readonly KeyImage[]): KeyImage {
-  const { series, orientation, slab, stack, image } = viewport;
-  const own = orientation === 'native' && slab.mode === 'none';
+  const { series, stack } = viewport;
+  const image = imageOfKey(series!, placeOf(viewport));
   const pictures = others.reduce((sum, { reportImage = '' }) => sum + reportImage.length, 0);
   return {
     id: idOf(viewport),
@@ -53,7 +52,7 @@ function keyImageOf(viewport: Viewport, others: readonly KeyImage[]): KeyImage {
     desc: series!.desc,
     number: series!.number,
     count: stack!.count,
-    ...(own && image?.sopUid ? { image: imageName(image) } : {}),
+    ...(image ? { image } : {}),
     thumb: pictureOf(viewport, THUMB_SIDE),
     ...(pictures < REPORT_PICTURES ? { reportImage: pictureOf(viewport, REPORT_SIDE) } : {}),
     added: Date.now(),

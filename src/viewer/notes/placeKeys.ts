@@ -1,7 +1,9 @@
 /** Key images point at slices, which are counted anew when more images of the study are opened. */
 
 import type { KeyImage } from '../../base/records/notes.ts';
-import type { StudyRecord } from '../../base/records/series.ts';
+import type { SeriesRecord, StudyRecord } from '../../base/records/series.ts';
+import { imageName } from '../../dicom/recognising/imageName.ts';
+import { runsBackwards, slicesAsShown } from '../../volumes/volumeGeometry.ts';
 import { findImages } from '../measurements/lists/heldImages.ts';
 import { planeOfKey } from '../measurements/lists/listKeys.ts';
 
@@ -13,12 +15,31 @@ export function keyId(key: Place): string {
   return [seriesUid, orientation, slab.mode, slab.mm || 0, index, ...(plane ? [plane] : [])].join('|');
 }
 
+const isSlab = ({ orientation, slab }: Place) => orientation === 'native' && slab.mode !== 'none';
+
+/** The image of the series that a key image shows, or that lies in the middle of its slab. */
+export function imageOfKey(series: SeriesRecord, key: Place): string | undefined {
+  if (key.orientation !== 'native') return undefined;
+  const image = (isSlab(key) ? slicesAsShown(series) : series.images)?.[key.index];
+  return (image && imageName(image)) || undefined;
+}
+
+/** Earlier versions counted slabs along the normal of the images, whichever way these are scrolled, and named no image. */
+function turnedEarlier(study: StudyRecord, key: KeyImage): KeyImage {
+  const series = isSlab(key) && study.series.find(({ uid }) => uid === key.seriesUid);
+  if (!series || !runsBackwards(series)) return key;
+  const place = { ...key, index: key.count - 1 - key.index };
+  const image = imageOfKey(series, place);
+  return image ? { ...place, id: keyId(place), image } : key;
+}
+
 /** Without its image it has no slice: −1. */
 function placed(study: StudyRecord, key: KeyImage): KeyImage {
-  if (!key.image) return key;
+  if (!key.image) return turnedEarlier(study, key);
   const found = findImages(study, key.seriesUid, [key.image]);
-  const { uid = key.seriesUid, images } = found?.series ?? {};
-  const index = found?.slices[0] ?? -1;
+  const { uid = key.seriesUid } = found?.series ?? {};
+  const images = found && isSlab(key) ? slicesAsShown(found.series) : found?.series.images;
+  const index = images?.findIndex((image) => imageName(image) === key.image) ?? -1;
   if (uid === key.seriesUid && index === key.index) return key;
   const place = { ...key, seriesUid: uid, index, count: images?.length ?? key.count };
   return { ...place, id: keyId(place) };

@@ -6,7 +6,7 @@ import { use } from '../../../kit/registry.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { type ObliqueStack, obliqueStack, type PixelMemory, uprightSagittal } from '../../../volumes/obliqueStack.ts';
 import { reslice } from '../../../volumes/reslice.ts';
-import { volumeGeometry } from '../../../volumes/volumeGeometry.ts';
+import { runsBackwards, volumeGeometry } from '../../../volumes/volumeGeometry.ts';
 import { seriesVolume, seriesVolumeForPlanes } from '../pixels/seriesVolume.ts';
 import type { Viewport } from '../viewport.ts';
 import { nativeStack } from './nativeStack.ts';
@@ -113,6 +113,8 @@ export async function buildStack(
   if (orientation === 'oblique') return { stack: obliqueStackFor(viewport, built, slab) };
   if (orientation === 'sagittal' && built.lean)
     return { stack: withSampledSlab(viewport, uprightSagittal(built), slab) };
-  const stack = reslice(built, orientation === 'native' ? built.plane : orientation);
+  // A slab of the series' own images keeps their order and numbers.
+  const isNative = orientation === 'native';
+  const stack = reslice(built, isNative ? built.plane : orientation, isNative && runsBackwards(series));
   return stack && { stack: withSlab(stack, slab) };
 }

@@ -7,10 +7,10 @@ import type { ImageRecord } from '../../../base/records/images.ts';
 import type { DrawnMeasurement, GrownRegion, Measurement, MeasurementKey } from '../../../base/records/measurements.ts';
 import type { ImagePoint } from '../../../base/records/points.ts';
 import type { SeriesRecord, StudyRecord } from '../../../base/records/series.ts';
-import type { StandardPlane, VolumeGeometry } from '../../../base/records/volumes.ts';
+import type { StandardPlane } from '../../../base/records/volumes.ts';
 import { imageName } from '../../../dicom/recognising/imageName.ts';
 import { planeRuns } from '../../../volumes/reslice.ts';
-import { volumeGeometry } from '../../../volumes/volumeGeometry.ts';
+import { runsBackwards, slicesAsShown, volumeGeometry } from '../../../volumes/volumeGeometry.ts';
 import { app } from '../../display/app.ts';
 import type { Mark } from '../shapes/mark.ts';
 import { type MeasuredView, measurementKeyFor } from './listKeys.ts';
@@ -47,9 +47,12 @@ export function imagesUnder(view: MeasuredView, { slice, sl = [] }: Mark & { sli
   // The slices of a perfusion map bear the names of its source's.
   if (!kindOf(series) && !(series.perfSource && isNative(view))) return undefined;
   if (isNative(view)) return named([slice, ...sl].map((index) => series.images[index]));
-  const slices = isResliced(view) ? volumeGeometry(series)?.slices : undefined;
+  const slices = isResliced(view) ? slicesUnder(view) : undefined;
   return slices && named([slices[0], slices[1], slices.at(-1)]);
 }
+
+const slicesUnder = ({ series, orientation }: MeasuredView): ImageRecord[] | undefined =>
+  orientation === 'native' ? slicesAsShown(series) : volumeGeometry(series)?.slices;
 
 function viewOf({ series }: StudyRecord, key: MeasurementKey): MeasuredView | undefined {
   const [uid, orientation, slab] = key.split('|') as [string, string, string?];
@@ -106,15 +109,13 @@ export function findImages({ series: all }: StudyRecord, uid: string, names: rea
 }
 
 /** Writes nothing when nothing moved, so that looking at a study doesn't change its notes. */
-function moveTo(measurement: DrawnMeasurement, { series, slices: [slice, ...sl] }: Place): void {
+function moveTo(measurement: DrawnMeasurement, [slice, ...sl]: number[]): void {
   const { sl: before }: Mark = measurement;
   measurement.slice = slice!;
-  if (before) {
-    const moved = new Map(before.map((index, i) => [index, sl[i]!]));
-    (measurement as Mark).sl = sl;
-    if (measurement.type === 'grow3d') renumber(measurement, moved);
-  }
-  if ('dcePhase' in measurement && series.phases) measurement.dcePhase = series.phases.indexOf(series);
+  if (!before) return;
+  const moved = new Map(before.map((index, i) => [index, sl[i]!]));
+  (measurement as Mark).sl = sl;
+  if (measurement.type === 'grow3d') renumber(measurement, moved);
 }
 
 function renumber(region: GrownRegion, moved: ReadonlyMap<number, number>): void {
@@ -124,8 +125,26 @@ function renumber(region: GrownRegion, moved: ReadonlyMap<number, number>): void
   if (region.geo) region.geo.pos = anew(region.geo.pos);
 }
 
+/** Earlier versions counted the slabs of a series along the normal of its images, whichever way these are scrolled. */
+function turnEarlier(view: MeasuredView, measurement: DrawnMeasurement): void {
+  if (view.orientation !== 'native' || !runsBackwards(view.series)) return;
+  const { slice, sl = [], images }: Mark & DrawnMeasurement = measurement;
+  const along = volumeGeometry(view.series)!.slices;
+  const grown = images ? grownBy(along, images) : ([0, 0] as const);
+  const now = imagesUnder(view, measurement);
+  if (!grown || !now) return;
+  moveTo(
+    measurement,
+    [slice, ...sl].map((index) => along.length - 1 - grown[0] - index),
+  );
+  measurement.images = now;
+}
+
 /** New slices at the ends of a volume. Nothing when the volume has become another one. */
-function grownBy({ slices }: VolumeGeometry, names: readonly string[]): [before: number, after: number] | undefined {
+function grownBy(
+  slices: readonly ImageRecord[],
+  names: readonly string[],
+): [before: number, after: number] | undefined {
   const [first, second, last] = names.map((name) => slices.findIndex((image) => imageName(image) === name));
   const same = first !== -1 && last !== -1 && second === first! + 1;
   return same ? [first!, slices.length - 1 - last!] : undefined;
@@ -134,7 +153,7 @@ function grownBy({ slices }: VolumeGeometry, names: readonly string[]): [before:
 /** Tells whether the measurement lies where it was drawn. */
 function moveInVolume(view: MeasuredView, measurement: DrawnMeasurement): boolean {
   const volume = volumeGeometry(view.series);
-  const grown = volume && grownBy(volume, measurement.images!);
+  const grown = volume && grownBy(slicesUnder(view)!, measurement.images!);
   if (!grown) return false;
   const [before, after] = grown;
   if (!before && !after) return true;
@@ -166,6 +185,7 @@ export function placeMeasures(study: StudyRecord, keys: Iterable<MeasurementKey>
     const leaving = new Set<Measurement>();
     for (const one of list) {
       homeless.delete(one);
+      if (view && slab) turnEarlier(view, one);
       if (!one.images) continue;
       if (orientation !== 'native' || slab) {
         if (view && !moveInVolume(view, one)) homeless.add(one);
@@ -176,7 +196,8 @@ export function placeMeasures(study: StudyRecord, keys: Iterable<MeasurementKey>
         homeless.add(one);
         continue;
       }
-      moveTo(one, place);
+      moveTo(one, place.slices);
+      if ('dcePhase' in one && place.series.phases) one.dcePhase = place.series.phases.indexOf(place.series);
       const target = measurementKeyFor({ series: place.series, orientation });
       if (target === key) continue;
       leaving.add(one);
