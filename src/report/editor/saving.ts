@@ -53,6 +53,7 @@ export function changed(): void {
   const { shown } = panel;
   if (!shown) return;
   collect();
+  panel.chosen = false;
   shown.unsaved = true;
   setUnsaved(unsavedReports, true);
   // What the doctor has to look at is not pasted in the meantime.

@@ -41,8 +41,8 @@ export const forgetSteps = (of: StudyReport): boolean => stepsOf.delete(of);
 
 /** Draws the shown report after it got other content as a whole. */
 export function drawReplaced(report: OpenReport): void {
-  renderTemplateName();
   renderSections();
+  renderTemplateName();
   reportEvents.emit('replaced', report);
 }
 
