@@ -11,8 +11,8 @@ export interface UnsavedWork {
 }
 
 const waiting = new Set<UnsavedWork>();
-/** Each ends a text that is still being typed, as Enter would. */
-const typed = new Set<() => void>();
+/** What becomes part of that work first. Each ends a text that is still being typed, as Enter would, or waits for what is on its way. */
+const typed = new Set<() => unknown>();
 
 function put<T>(list: Set<T>, one: T, on: boolean): void {
   if (on === list.has(one)) return;
@@ -25,7 +25,18 @@ function put<T>(list: Set<T>, one: T, on: boolean): void {
 export const setUnsaved = (work: UnsavedWork, unsaved: boolean): void => put(waiting, work, unsaved);
 
 /** For a field whose text counts only once the doctor has ended it: `end` keeps what stands in it by then. */
-export const setTyping = (end: () => void, typing: boolean): void => put(typed, end, typing);
+export const setTyping = (end: () => unknown, typing: boolean): void => put(typed, end, typing);
+
+/** For what is still on its way into other work, such as a result into the report: a closing window waits, and then saves it. */
+export async function untilArrived<R>(arriving: Promise<R>): Promise<R> {
+  const arrived = () => arriving.catch(() => {});
+  setTyping(arrived, true);
+  try {
+    return await arriving;
+  } finally {
+    setTyping(arrived, false);
+  }
+}
 
 const QUESTION = 'Часть работы не удалось сохранить. Закрыть окно без неё?';
 
@@ -53,7 +64,7 @@ async function givenUp(work: UnsavedWork): Promise<boolean> {
 export const unsavedWork: UnsavedWork = {
   async flush() {
     // First, since it becomes part of the work below.
-    for (const end of [...typed]) end();
+    for (const end of [...typed]) await end();
     return (await Promise.all([...waiting].map(flushed))).every(Boolean);
   },
   async mayClose() {

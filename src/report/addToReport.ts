@@ -1,7 +1,7 @@
 /** How the other programs of the viewer reach the report. Importing this loads nothing of the editor. */
 import type { ReportMeasure, ReportResult } from '../base/records/report.ts';
 import type { StudyRecord } from '../base/records/series.ts';
-import { setUnsaved, type UnsavedWork } from '../kit/unsavedWork.ts';
+import { setTyping, untilArrived } from '../kit/unsavedWork.ts';
 import { panelStudy } from './editor/panelStudy.ts';
 import { report } from './report.ts';
 
@@ -59,11 +59,6 @@ declare module '../kit/registry.ts' {
 
 const textOf = ({ lines }: ProgramResult) => lines.join('\n');
 
-/** Puts a result into the report, unless it belongs to another study. The caller tells how that went. */
-export async function addToReport(studyUid: string, result: ProgramResult): Promise<boolean> {
-  return panelStudy()?.uid === studyUid && report.addText(textOf(result), result);
-}
-
 /** The strokes of a correction come one after another. */
 const QUIET_MS = 300;
 
@@ -72,32 +67,41 @@ const given = new Map<string, string>();
 /** Corrections that may go on, with what is to follow them. */
 const corrected = new Map<string, { timer: number; follow: () => Promise<void> }>();
 /** Each step goes on from what the one before has left in the report. */
-let turn: Promise<void> = Promise.resolve();
+let turn: Promise<unknown> = Promise.resolve();
 
-async function followNow(key: string): Promise<void> {
+/** The window may be closed right after the button was pressed, or after the last stroke. */
+function inTurn<R>(step: () => Promise<R>): Promise<R> {
+  const done = turn.then(step);
+  turn = done.catch(() => {});
+  return untilArrived(done);
+}
+
+const keyOf = (studyUid: string, { source }: ProgramResult) => `${studyUid} ${source}`;
+
+/** Puts a result into the report, unless it belongs to another study. The caller tells how that went. */
+export async function addToReport(studyUid: string, result: ProgramResult): Promise<boolean> {
+  const text = textOf(result);
+  const added = await inTurn(async () => panelStudy()?.uid === studyUid && report.addText(text, result));
+  if (added) given.set(keyOf(studyUid, result), text);
+  return added;
+}
+
+function followNow(key: string): Promise<void> {
   const { timer, follow } = corrected.get(key)!;
   clearTimeout(timer);
   corrected.delete(key);
-  turn = turn.then(follow).catch(console.error);
-  await turn;
-  if (!corrected.size) setUnsaved(unfollowed, false);
+  setTyping(followAll, corrected.size > 0);
+  return inTurn(follow).catch(console.error);
 }
 
-/** The window may close right after the last stroke. */
-const unfollowed: UnsavedWork = {
-  async flush() {
-    await Promise.all([...corrected.keys()].map(followNow));
-    return true;
-  },
-  mayClose: async () => true,
-};
+const followAll = () => Promise.all([...corrected.keys()].map(followNow));
 
 /**
  * Keeps the report in step with a result that is being corrected. One that the doctor left behind on another day, or in
  * another window, is not taken for this one: `differs` then tells him.
  */
 export function followInReport(study: StudyRecord, result: ProgramResult, differs: () => void): void {
-  const [key, text] = [`${study.uid} ${result.source}`, textOf(result)];
+  const [key, text] = [keyOf(study.uid, result), textOf(result)];
   if (!given.has(key)) given.set(key, text);
   async function follow(): Promise<void> {
     const was = given.get(key)!;
@@ -106,5 +110,5 @@ export function followInReport(study: StudyRecord, result: ProgramResult, differ
   }
   clearTimeout(corrected.get(key)?.timer);
   corrected.set(key, { follow, timer: window.setTimeout(() => void followNow(key), QUIET_MS) });
-  setUnsaved(unfollowed, true);
+  setTyping(followAll, true);
 }

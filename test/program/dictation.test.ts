@@ -1,5 +1,5 @@
 /** From the microphone or the keyboard to a reviewed draft, with a local server as the relay. */
-import { writeFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { localServer } from '../localServer.ts';
@@ -67,6 +67,14 @@ test('the model is offered and downloaded; a broken one gives a message; with a 
   await viewer.shows('#report-study', 'Next');
   await viewer.shows('#report-mic-state', 'Диктовка остановлена: открыто другое исследование');
   expect(await viewer.run(({ Report }) => Report.listening)).toBe(false);
+
+  // What is being said when the window closes.
+  await viewer.run(({ Report }) => Report.dictate());
+  await viewer.page.waitForSelector('#report-mic.hearing');
+  viewer.window.close();
+  await vi.waitUntil(() => viewer.window.destroyed);
+  const file = join(viewer.program.platform.paths.userData, `reports/${next.uid}.json`);
+  expect(JSON.parse(readFileSync(file, 'utf8')).raw).toMatch(/печень/i);
 });
 
 test('a local draft offers a conclusion, which holds up copying once the description has changed', async () => {

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { WAIT_MS } from '../limits.ts';
 import { heartCine, heartStudy } from '../studies/heart.ts';
 import { storeHeart } from './storeHeart.ts';
@@ -35,33 +35,33 @@ async function widen(viewer: ViewerPage): Promise<void> {
   await page.mouse.up();
 }
 
-test('a heart has one result in its report, which follows every correction', async () => {
+test('a heart has one result in its report, which follows every correction, also of a window that closes at once', async () => {
   const viewer = await startViewer({ ...heartStudy(heartCine()), description: 'МРТ сердца' });
   await storeHeart(viewer);
   await openHeart(viewer);
+  const files = await viewer.run(({ app }) => app.images.map(({ filePath }) => filePath));
   await press(viewer, 'В описание');
-  await viewer.shows('.cd-note', 'Результаты добавлены');
-  expect(await leftVentricle(viewer)).toEqual(['КДО 100 мл']);
-  await widen(viewer);
-  await expect.poll(() => leftVentricle(viewer), SOON).toEqual(['КДО 102 мл']);
-  await viewer.page.keyboard.press('Escape');
+  viewer.window.close();
+  await vi.waitUntil(() => viewer.window.destroyed, SOON);
 
   // On another day the report is not open yet.
   const { program } = viewer;
-  const files = await viewer.run(({ app }) => app.images.map(({ filePath }) => filePath));
   const next = await viewerPage(program, program.viewerOpening.open([...new Set(files)], { newWindow: true })!);
-  viewer.window.close();
   await next.settled();
   await openHeart(next);
   await next.page.keyboard.press('ArrowDown');
+  const volume = () => next.run(() => [`КДО ${document.querySelector('.cd-lv td b')!.textContent} мл`]);
+  expect(await volume()).toEqual(['КДО 100 мл']);
   await widen(next);
-  const corrected = await next.until(() => {
-    const volume = document.querySelector('.cd-lv td b')!.textContent;
-    return volume !== '102' && [`КДО ${volume} мл`];
-  });
+  await next.until(() => document.querySelector('.cd-lv td b')!.textContent !== '100');
+  const corrected = await volume();
   await next.run(({ Report }) => Report.toggle(true));
   await expect.poll(() => leftVentricle(next), SOON).toEqual(corrected);
   await press(next, 'В описание');
   await next.shows('.cd-note', 'Результаты добавлены');
   expect(await leftVentricle(next)).toEqual(corrected);
+  await next.page.keyboard.press('ArrowDown');
+  await widen(next);
+  await expect.poll(() => leftVentricle(next), SOON).not.toEqual(corrected);
+  expect(await leftVentricle(next)).toEqual(await volume());
 });

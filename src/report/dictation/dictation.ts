@@ -2,6 +2,7 @@
 import './dictation.css';
 import type { DictationEnd, RecognisedText } from '../../base/records/speech.ts';
 import { loadPref } from '../../kit/preferences/preferences.ts';
+import { setTyping } from '../../kit/unsavedWork.ts';
 import { isAtHand } from '../editor/atHand.ts';
 import { extensions, onPanelChange } from '../editor/extensions.ts';
 import { heard } from '../editor/heard.ts';
@@ -59,6 +60,7 @@ async function listen(held: StudyReport): Promise<void> {
   }
   const { report } = held;
   recording = { held, rawBefore: report.raw, microphone };
+  setTyping(takeLastPhrase, true);
   if (!report.raw.trim()) Object.assign(report, { voiceRaw: report.raw, takes: [], alternatesOverflow: false });
   Object.assign(dictation, { listening: true, since: Date.now() });
 }
@@ -90,6 +92,7 @@ async function stopNow(assemble: boolean): Promise<void> {
     if (take !== true && held.report.voiceRaw !== undefined) held.report.takes.push(take);
   } finally {
     recording = null;
+    setTyping(takeLastPhrase, false);
     update({ listening: false, stopping: false, hearing: false });
   }
   if (assemble && isSimple() && isAtHand(held) && held.report.raw !== rawBefore) extensions.drafts?.assemble();
@@ -101,6 +104,9 @@ function stop(assemble: boolean): Promise<void> {
   });
   return stopInFlight;
 }
+
+/** The window may close right after the doctor has said it. */
+const takeLastPhrase = () => stop(false);
 
 function onText(phrase: RecognisedText): void {
   if (recording && recording.held === panel.shown)

@@ -16,6 +16,7 @@ export function resultButtons(
     note('Результаты скопированы: вставьте их в описание.');
   }
   async function toReport(): Promise<void> {
+    note('Результаты вносятся в описание…');
     const added = await addToReport(study.uid, result());
     if (added) note('Результаты добавлены в описание: оно откроется после закрытия этого окна.');
     else note('Не удалось открыть описание. Результаты можно скопировать кнопкой рядом.', true);

@@ -86,13 +86,15 @@ export async function copyResults(): Promise<void> {
     showStatus('Пока нечего копировать: проведите кривую и сделайте измерение');
     return;
   }
-  await api.net.copy(lines.join('\n'));
   const source = current().report?.source ?? `vessel-${crypto.randomUUID()}`;
-  const added = report.open && (await addToReport(seriesMeta().study, resultOf(lines, source)));
-  if (added) {
+  const adding = report.open && addToReport(seriesMeta().study, resultOf(lines, source));
+  if (adding) {
+    // Before it stands there: the window may be closing.
     current().report = { source, section };
     saveSoon();
   }
+  await api.net.copy(lines.join('\n'));
+  const added = await adding;
   showStatus(
     added ? 'Результаты добавлены в описание и скопированы' : 'Результаты скопированы: вставьте их в описание',
   );
