@@ -47,6 +47,10 @@ const LETTERS: Record<string, string> = {
   я: 'ia',
 };
 
+const GEORGIAN = 'აბგდევზთიკლმნოპჟრსტუფქღყშჩცძწჭხჯჰ';
+const GEORGIAN_SOUNDS = 'a b g d e v z t i k l m n o p zh r s t u p k g k sh ch ts dz ts ch kh j h'.split(' ');
+for (const [i, letter] of [...GEORGIAN].entries()) LETTERS[letter] = GEORGIAN_SOUNDS[i]!;
+
 /** What transcriptions disagree about, brought to one form. The order matters. */
 const TRANSCRIPTIONS: [RegExp, string][] = [
   [/shch|sch|sh/g, 's'],
@@ -80,7 +84,7 @@ export function swap(text: string): string {
 }
 
 export function transliterate(word: string): string {
-  return word.replace(/[а-яё]/g, (letter) => LETTERS[letter]!);
+  return word.replace(/[а-яёა-ჰ]/g, (letter) => LETTERS[letter]!);
 }
 
 /** The same for a word and its usual Latin spellings. */

@@ -45,13 +45,20 @@ export function distance(a: string, b: string): number {
   return errorsToBeginnings(a, b, Math.max(a.length, b.length))![b.length]!;
 }
 
-/** Whether a typed word is nearly the beginning of a stored one. */
-export function isNear(typed: string, stored: string): boolean {
+/**
+ * How far a typed word is from a stored one or its beginning: 2 for each error, and 1 when the stored word goes on.
+ * Nothing when it holds more errors than it may.
+ */
+export function farness(typed: string, stored: string): number | undefined {
   const most = allowed(typed.length);
-  if (most === 0 || stored.length < typed.length - most) return false;
+  if (most === 0 || stored.length < typed.length - most) return undefined;
   const errors = errorsToBeginnings(typed, stored, most);
-  if (!errors) return false;
-  for (let end = Math.max(0, typed.length - most); end <= Math.min(stored.length, typed.length + most); end++)
-    if (errors[end]! <= most) return true;
-  return false;
+  if (!errors) return undefined;
+  let least: number | undefined;
+  for (let end = Math.max(0, typed.length - most); end <= Math.min(stored.length, typed.length + most); end++) {
+    if (errors[end]! > most) continue;
+    const far = 2 * errors[end]! + Number(end < stored.length);
+    if (least === undefined || far < least) least = far;
+  }
+  return least;
 }

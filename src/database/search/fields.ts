@@ -1,5 +1,6 @@
 /** What a study offers to the search. */
 import { norm } from '../../base/spelling.ts';
+import { nameWords } from '../../dicom/patient/nameParts.ts';
 import { allNames, allWords } from './words.ts';
 
 /** A study of the database's list or of a PACS. */
@@ -20,11 +21,15 @@ export interface SearchedStudy {
 }
 
 export interface Fields {
-  /** By this number `words.ts` knows the words of the study and of its patient's name. */
+  /** By this number the words of its texts know the study. */
   number: number;
+  /** The numbers of the words of the patient's name, in its order, and a bit for each that is a surname. */
+  names: number[];
+  surnames: number;
   text: string;
-  /** Birth and study as YYYYMMDD, and both as people write them. */
-  stored: string[];
+  /** As YYYYMMDD, and both as people write them. */
+  birth: string;
+  date: string;
   dates: string;
   modalities: string[];
 }
@@ -56,25 +61,27 @@ export function fieldsOf(study: SearchedStudy): Fields {
 }
 
 function findFields(study: SearchedStudy): Fields {
-  const name = study.patientName || study.patient;
-  const texts = [name, study.patientId, study.accession, study.desc, study.summary?.note];
+  const { birth = '', date = '' } = study;
+  const name = study.patientName || study.patient || '';
+  const texts = [study.patientId, study.accession, study.desc, study.summary?.note];
   for (const series of Object.values(study.series ?? {})) texts.push(series.desc);
-  const dates = [study.birth ?? '', study.date ?? ''];
   const modalities = study.mods ?? study.modalities ?? '';
-  const source = `${texts.join('\n')}\n${dates}\n${modalities}`;
+  const source = [name, ...texts, birth, date, modalities].join('\n');
   const uid = study.studyUid ?? '';
   const known = byUid.get(uid);
   if (known?.source === source) return known.fields;
-  const text = norm(texts.join(' '));
-  const stored = dates.filter((date) => /^\d{8}$/.test(date));
   const number = count++;
-  allWords.add(number, text);
-  allNames.add(number, norm(name).replace(/[=-]+/g, ' '));
+  const names = nameWords(name);
+  const text = norm(texts.join(' '));
+  for (const word of new Set(text.split(/[^\p{L}\d]+/u))) if (word) allWords.get(word).studies.push(number);
   const fields = {
     number,
-    text,
-    stored,
-    dates: stored.flatMap(writtenForms).join(' '),
+    names: names.map(({ word }) => allNames.get(word).number),
+    surnames: names.reduce((bits, { isSurname }, i) => bits | (Number(isSurname) << i), 0),
+    text: `${norm(name)} ${text}`,
+    birth,
+    date,
+    dates: [birth, date].flatMap(writtenForms).join(' '),
     modalities: modalities.toUpperCase().split(/[\s,\\]+/),
   };
   if (uid) byUid.set(uid, { source, fields });
@@ -82,6 +89,7 @@ function findFields(study: SearchedStudy): Fields {
 }
 
 function writtenForms(date: string): string[] {
+  if (!/^\d{8}$/.test(date)) return [];
   const day = `${date.slice(6)}.${date.slice(4, 6)}.`;
   return [day + date.slice(0, 4), day + date.slice(2, 4)];
 }

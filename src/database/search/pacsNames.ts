@@ -1,5 +1,6 @@
 /* no-i18n-file */
-import { norm, swap, transliterate, wordsOf } from '../../base/spelling.ts';
+import { transliterate } from '../../base/spelling.ts';
+import { typedNames } from './typedLine.ts';
 
 /** What the Latin spellings of a letter have in common, "*" for the rest. The other letters have one spelling. */
 const SHARED: Record<string, string> = {
@@ -21,6 +22,7 @@ const SURE = new Map([...'абвгджзклмнопрстуфхцчшщ'].map((
 /** With fewer letters besides "*", half of all patients would fit. */
 const LEAST_SURE = 2;
 
+const isPlain = (word: string) => /^[a-zа-я-]+$/.test(word);
 const isCyrillic = (word: string) => /[а-я]/.test(word);
 
 function inCyrillic(word: string): string {
@@ -51,11 +53,8 @@ function hasFewVowels(word: string): boolean {
 }
 
 function readingsOf(typed: string): string[][] {
-  const words = wordsOf(typed);
-  // From the line as it was typed: some Cyrillic letters share their keys with signs.
-  const swapped = typed.trim().toLowerCase().split(/\s+/).map(swap).map(norm);
-  const isMeant =
-    words.every(hasFewVowels) && swapped.every((word) => /^[a-zа-я-]+$/.test(word) && !hasFewVowels(word));
+  const [words, swapped] = typedNames(typed);
+  const isMeant = words.every(hasFewVowels) && swapped.every((word) => isPlain(word) && !hasFewVowels(word));
   return isMeant ? [words, swapped] : [words];
 }
 

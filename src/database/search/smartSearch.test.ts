@@ -76,6 +76,21 @@ test('surer finds hide the others, and the answer says how they were found', () 
   expect(level('ивнов', ivanov, false)).toBe(0);
 });
 
+test('a surname comes before other names, and a name before other texts; equals keep their order', () => {
+  const sergeevs = ['Сергеевич Олег', 'Орлов^Олег^Сергеевич', 'Сергеева^Анна', 'Сергеев^Пётр', 'Сергеев^Олег'];
+  const studies = [study('Титов', { desc: 'врач Сергеев' }), ...sergeevs.map((name) => study(name))];
+  expect(search('Сергеев', studies).list.map(({ patientName }) => patientName)).toEqual([
+    'Сергеев^Пётр',
+    'Сергеев^Олег',
+    'Сергеевич Олег',
+    'Сергеева^Анна',
+    'Орлов^Олег^Сергеевич',
+    'Титов',
+  ]);
+  // Each word has a name of its own.
+  expect(search('Сергеев Сергей', studies)).toMatchObject({ how: 'similar' });
+});
+
 test.each([
   ['sukin', ['Щукин', 'Shchukin', 'Schukin']],
   ['akovlev', ['Яковлев', 'Yakovlev']],

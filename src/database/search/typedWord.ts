@@ -1,10 +1,9 @@
-/** Whether one typed word is found in a study: as typed, in another layout or alphabet, or spelled similarly. */
-
+/** Where one typed word is found in a study, and how well it fits: as typed, in another layout or alphabet, or nearly. */
 import { norm, skeleton, swap } from '../../base/spelling.ts';
 import { dateFits, dateOf } from '../../base/typedDates.ts';
-import { isNear } from './distance.ts';
+import { farness } from './distance.ts';
 import type { Fields } from './fields.ts';
-import { allNames, allWords } from './words.ts';
+import { allNames, allWords, type Word } from './words.ts';
 
 /* no-i18n */ const MODALITIES = new Map<string, string>(
   Object.entries({
@@ -23,60 +22,127 @@ import { allNames, allWords } from './words.ts';
 const SHORTEST_SOUND = 2;
 const SHORTEST_UNSURE_SOUND = 5;
 
-type Test = (fields: Fields) => boolean;
-
-/** Three ways to find a word, each for the studies in which the one before did not find it. */
-export type TypedWord = [asTyped: Test, elsewhere: Test, similar: Test];
-
-const never: Test = () => false;
-
-export function typedWord(word: string): TypedWord {
-  const asTyped = asTypedTest(word);
-  // Numbers and dates are never guessed.
-  if (/\d/.test(word) && !/[a-zа-я]/.test(word)) return [asTyped, never, never];
-  const other = norm(swap(word));
-  const sounds = [...new Set([skeleton(word), skeleton(other)])].filter((sound) => sound.length >= SHORTEST_SOUND);
-  const longSounds = sounds.filter((sound) => sound.length >= SHORTEST_UNSURE_SOUND);
-  const soundsAlike = allWords.soundingLike(sounds);
-  const isSimilar = allWords.fitting((stored) => longSounds.some((sound) => isNear(sound, stored.sound)));
-  const isSimilarName = allNames.fitting(
-    ({ text, sound }) => sounds.some((own) => isNear(own, sound)) || isNear(word, text) || isNear(other, text),
-  );
-  return [
-    asTyped,
-    anyOf(foundTest(other), modalityTest(other), ({ number }) => soundsAlike(number)),
-    ({ number }) => isSimilarName(number) || isSimilar(number),
-  ];
+/** How well a word fits a name: the whole of it, its beginning, or as an initial. */
+interface Fit {
+  whole: number;
+  beginning: number;
+  initial: number;
 }
+const AS_TYPED: Fit = { whole: 12, beginning: 6, initial: 3 };
+const ELSEWHERE: Fit = { whole: 10, beginning: 5, initial: 2 };
+/** Without errors; `farness` takes from it. */
+const NEAR = 11;
+/** «Светлана», where the scanner wrote "S": that alone tells nothing. */
+export const STORED_INITIAL = 1;
+const BIRTH = 6;
+const OTHER_TEXT = 1;
 
-/** One test for several. It runs for every study, so nothing is asked in vain. */
-function anyOf(...tests: Test[]): Test {
-  const [first = never, ...others] = tests.filter((test) => test !== never);
-  if (!others.length) return first;
-  const second = anyOf(...others);
-  return (fields) => first(fields) || second(fields);
-}
+type Points = (fields: Fields) => number;
 
-function asTypedTest(word: string): Test {
-  const tests = [foundTest(word), modalityTest(word)];
-  const date = dateOf(word);
-  if (date) tests.push(({ stored }) => stored.some((day) => dateFits(date, day)));
-  if (/^\d[\d./-]*$/.test(word) && /[./-]/.test(word)) {
-    const begun = word.replace(/[/-]/g, '.');
-    tests.push(({ dates }) => dates.includes(begun));
+export class TypedWord {
+  readonly text: string;
+  /** How well it fits each name, by the name's number; 0 when it doesn't. */
+  readonly names = new Uint8Array(allNames.size);
+  readonly #elsewhere: Points[] = [];
+  readonly #ways = [this.#lookAsTyped, this.#lookElsewhere, this.#lookForSimilar];
+
+  constructor(text: string) {
+    this.text = text;
   }
-  return anyOf(...tests);
-}
 
-/** Numbers are found inside others, words by their beginning, and one letter is an initial. */
-function foundTest(word: string): Test {
-  if (!word) return never;
-  if (/\d/.test(word)) return ({ text }) => text.includes(word);
-  const isFound = (word.length === 1 ? allNames : allWords).beginningWith(word);
-  return ({ number }) => isFound(number);
-}
+  /** Each way finds more than those before it. Numbers and dates are never guessed. */
+  look(way: number): void {
+    if (way === 0 || /\p{L}/u.test(this.text)) this.#ways[way]!.call(this);
+  }
 
-function modalityTest(word: string): Test {
-  const modality = MODALITIES.get(word);
-  return modality ? ({ modalities }) => modalities.includes(modality) : never;
+  /** Whether any study may have it. */
+  get isFound(): boolean {
+    return this.#elsewhere.length > 0 || this.names.some(Boolean);
+  }
+
+  /** How well it fits the study's other texts, dates and modalities. */
+  elsewhere(fields: Fields): number {
+    for (const points of this.#elsewhere) {
+      const found = points(fields);
+      if (found) return found;
+    }
+    return 0;
+  }
+
+  #lookAsTyped(): void {
+    const { text } = this;
+    this.#findNames(allNames.beginningWith(text), text, 'text', AS_TYPED);
+    this.#findText(text);
+    const date = dateOf(text);
+    const isYear = /^\d\d$/.test(text);
+    if (date || isYear)
+      this.#elsewhere.unshift(({ birth }) =>
+        (date ? dateFits(date, birth) : birth.length === 8 && birth.slice(2, 4) === text) ? BIRTH : 0,
+      );
+    if (date) this.#elsewhere.push((fields) => (dateFits(date, fields.date) ? OTHER_TEXT : 0));
+    if (/^\d[\d./-]*$/.test(text) && /[./-]/.test(text)) {
+      const begun = text.replace(/[/-]/g, '.');
+      this.#elsewhere.push(({ dates }) => (dates.includes(begun) ? OTHER_TEXT : 0));
+    }
+  }
+
+  #lookElsewhere(): void {
+    const other = norm(swap(this.text));
+    if (other) {
+      this.#findNames(allNames.beginningWith(other), other, 'text', ELSEWHERE);
+      this.#findText(other);
+    }
+    const isInitial = this.text.length === 1;
+    const sounds = this.#sounds(isInitial ? 1 : SHORTEST_SOUND);
+    for (const sound of sounds) this.#findNames(allNames.soundingLike(sound), sound, 'sound', ELSEWHERE);
+    if (!isInitial) this.#findWords(sounds.flatMap((sound) => allWords.soundingLike(sound)));
+  }
+
+  #lookForSimilar(): void {
+    const sounds = this.#sounds(SHORTEST_SOUND);
+    const typed = [this.text, norm(swap(this.text))];
+    for (const { number, text, sound } of allNames.all()) {
+      if (text.length === 1 && sounds[0]?.startsWith(sound)) this.#fits(number, STORED_INITIAL);
+      for (const own of sounds) this.#fitsNearly(number, own, sound);
+      for (const own of typed) this.#fitsNearly(number, own, text);
+    }
+    const long = this.#sounds(SHORTEST_UNSURE_SOUND);
+    const isNear = ({ sound }: Word) => long.some((own) => farness(own, sound) !== undefined);
+    if (long.length) this.#findWords([...allWords.all()].filter(isNear));
+  }
+
+  /** Of the word and of what its keys write on the other layout. */
+  #sounds(shortest: number): string[] {
+    const sounds = [this.text, norm(swap(this.text))].map(skeleton);
+    return [...new Set(sounds)].filter((sound) => sound.length >= shortest);
+  }
+
+  #fits(name: number, points: number): void {
+    if (points > this.names[name]!) this.names[name] = points;
+  }
+
+  #fitsNearly(name: number, own: string, stored: string): void {
+    const far = farness(own, stored);
+    if (far !== undefined) this.#fits(name, NEAR - 2 * far);
+  }
+
+  #findNames(found: Word[], typed: string, by: 'text' | 'sound', { whole, beginning, initial }: Fit): void {
+    const begun = this.text.length === 1 ? initial : beginning;
+    for (const name of found) this.#fits(name.number, name[by] === typed ? whole : begun);
+  }
+
+  /** Numbers are found inside others, words by their beginning; one letter is an initial. */
+  #findText(word: string): void {
+    const modality = MODALITIES.get(word);
+    if (modality) this.#elsewhere.push(({ modalities }) => (modalities.includes(modality) ? OTHER_TEXT : 0));
+    if (/\d/.test(word)) this.#elsewhere.push(({ text }) => (text.includes(word) ? OTHER_TEXT : 0));
+    else if (word.length > 1) this.#findWords(allWords.beginningWith(word));
+  }
+
+  #findWords(words: Word[]): void {
+    if (!words.length) return;
+    const found: boolean[] = [];
+    for (const { studies } of words) for (const study of studies) found[study] = true;
+    this.#elsewhere.push(({ number }) => (found[number] ? OTHER_TEXT : 0));
+  }
 }

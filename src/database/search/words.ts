@@ -1,14 +1,16 @@
-/**
- * The words of all studies, each kept once with the studies that have it. A typed word is compared with the words; which
- * studies it is found in is then known without looking at them.
- */
+/** Each different word of all studies once, so that a typed word is compared with a few thousand of them. */
+
 import { skeleton } from '../../base/spelling.ts';
 
-class Word {
-  /** Numbers of the studies. */
+export class Word {
+  /** Numbers of the studies that have it. */
   readonly studies: number[] = [];
   #sound: string | undefined;
-  constructor(readonly text: string) {}
+  constructor(
+    readonly text: string,
+    /** Words are counted from 0 on. */
+    readonly number: number,
+  ) {}
   get sound(): string {
     this.#sound ??= skeleton(this.text);
     return this.#sound;
@@ -58,30 +60,26 @@ class Beginnings {
   }
 }
 
-/** Tells by its number whether a study is among those that were found. */
-type FoundIn = (study: number) => boolean;
-
 class Words {
   readonly #words = new Map<string, Word>();
   readonly #texts = new Beginnings(({ text }) => text);
   readonly #sounds = new Beginnings(({ sound }) => sound);
-  #studies = 0;
-
-  /** Takes in the words of a study, given in their normal form. */
-  add(study: number, text: string): void {
-    this.#studies = Math.max(this.#studies, study + 1);
-    for (const part of new Set(text.split(' '))) {
-      if (!part) continue;
-      let word = this.#words.get(part);
-      if (!word) {
-        word = new Word(part);
-        this.#words.set(part, word);
-        this.#texts.add(word);
-        this.#sounds.add(word);
-      }
-      word.studies.push(study);
-    }
+  get size(): number {
+    return this.#words.size;
   }
+  get(text: string): Word {
+    let word = this.#words.get(text);
+    if (!word) {
+      word = new Word(text, this.#words.size);
+      this.#words.set(text, word);
+      this.#texts.add(word);
+      this.#sounds.add(word);
+    }
+    return word;
+  }
+  all = (): Iterable<Word> => this.#words.values();
+  beginningWith = (text: string): Word[] => this.#texts.find(text);
+  soundingLike = (sound: string): Word[] => this.#sounds.find(sound);
 
   /** Makes ready for the first search, with a stop after every few words. */
   *prepare(): Iterable<void> {
@@ -91,29 +89,8 @@ class Words {
     yield;
     this.#sounds.sort();
   }
-
-  // Nobody looks for words before somebody asks, and most don't.
-  beginningWith = (text: string): FoundIn => this.#studiesWith(() => this.#texts.find(text));
-  soundingLike = (sounds: string[]): FoundIn =>
-    this.#studiesWith(() => sounds.flatMap((one) => this.#sounds.find(one)));
-  fitting = (fits: (word: Word) => boolean): FoundIn =>
-    this.#studiesWith(() => {
-      const found: Word[] = [];
-      for (const word of this.#words.values()) if (fits(word)) found.push(word);
-      return found;
-    });
-
-  #studiesWith(find: () => Word[]): FoundIn {
-    let found: Uint8Array | undefined;
-    return (study) => {
-      if (!found) {
-        found = new Uint8Array(this.#studies);
-        for (const { studies } of find()) for (const one of studies) found[one] = 1;
-      }
-      return found[study] === 1;
-    };
-  }
 }
 
-export const allWords = new Words();
 export const allNames = new Words();
+/** Those of all other texts. */
+export const allWords = new Words();

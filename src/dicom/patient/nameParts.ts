@@ -1,7 +1,7 @@
 // no-i18n-file: Cyrillic letters
 /** The words of a patient's name, and which words of a text are forms of them: in any case and alphabet. */
 import { nominativesOf } from '../../base/russianCases.ts';
-import { skeleton } from '../../base/spelling.ts';
+import { skeleton, transliterate } from '../../base/spelling.ts';
 
 /** One word of the name, or an initial. */
 export interface NamePart {
@@ -28,9 +28,6 @@ export function fold(text: string): string {
 /** «Наталья» is «Наталия», too. */
 const soften = (word: string): string => word.replace(/ь(?=[еюяи])/g, 'и');
 
-const GEORGIAN = 'აბგდევზთიკლმნოპჟრსტუფქღყშჩცძწჭხჯჰ';
-const GEORGIAN_SOUNDS = 'a b g d e v z t i k l m n o p zh r s t u p k g k sh ch ts dz ts ch kh j h'.split(' ');
-
 /** What people write differently in names of one sound. */
 const SPELLINGS: [RegExp, string][] = [
   [/дж|dzh/g, 'j'],
@@ -40,7 +37,7 @@ const SPELLINGS: [RegExp, string][] = [
 
 /** The same in every alphabet and transcription: "Müller" is "Mueller", «Юрьев» is "Yuryev", «ჯაფარიძე» "Japaridze". */
 export function soundOf(word: string): string {
-  const latin = soften(word).replace(/[ა-ჰ]/g, (letter) => GEORGIAN_SOUNDS[GEORGIAN.indexOf(letter)]!);
+  const latin = transliterate(soften(word));
   const common = SPELLINGS.reduce((text, [pattern, form]) => text.replace(pattern, form), latin);
   return skeleton(common)
     .replace(/(?<=[aou])e/g, '')
@@ -49,16 +46,19 @@ export function soundOf(word: string): string {
 }
 
 /** Of a name as DICOM writes it, with "=" between its alphabets; or as people do, the surname first. */
-export function partsOf(name: string): NamePart[] {
+export function nameWords(name: string): Pick<NamePart, 'word' | 'isSurname'>[] {
   return name.split(/[=\\]/).flatMap((written) =>
     written.split('^').flatMap((component, i, { length }) =>
-      (component.match(WORD) ?? []).map((text, k) => {
-        const word = fold(text);
-        return { word, sound: soundOf(word), isSurname: i === 0 && (length > 1 || k === 0) };
-      }),
+      (component.match(WORD) ?? []).map((text, k) => ({
+        word: fold(text),
+        isSurname: i === 0 && (length > 1 || k === 0),
+      })),
     ),
   );
 }
+
+export const partsOf = (name: string): NamePart[] =>
+  nameWords(name).map((part) => ({ ...part, sound: soundOf(part.word) }));
 
 const firstSounds = new Map<string, string | undefined>();
 

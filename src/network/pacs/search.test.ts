@@ -67,6 +67,8 @@ const ARCHIVE = [
   'YAKOVLEV^IVAN',
   'ZAYTSEVA^ANNA',
   'Хохлов^Юрий',
+  'Орлова^Анна^Павловна',
+  'Орлова^Анна^Ильинична',
 ];
 
 test.each([
@@ -78,12 +80,16 @@ test.each([
   ['Царёв', ['CAREV^IGOR'], ' · Найдено как «CAREV».'],
   ['pankov', ['Паньков^Игорь'], ' · Найдено как «Паньков».'],
   ['hohlov', ['Хохлов^Юрий'], ' · Найдено как «Хохлов».'],
+  ['Орлова П.А.', ['Орлова^Анна^Павловна'], ''],
+  ['А.И. Орлова 1963 г.р.', ['Орлова^Анна^Ильинична'], ''],
   ['[j[kjd', ['Хохлов^Юрий'], ' · Найдено как «Хохлов».'],
 ])('«%s» is found however the archive writes it: %j', async (name, names, note) => {
   const { studies, text } = await search({ name }, (_, { patientName, nameLike }) => {
     const form = nameLike ?? patientName!.replaceAll(' ', '^');
     const pattern = new RegExp(`^${form.replace(/[[\]]/g, '\\$&').replaceAll('*', '.*')}`, 'i');
-    return found(...ARCHIVE.flatMap((patient, i) => (pattern.test(patient) ? study(`${i}`, { patient }) : [])));
+    return found(
+      ...ARCHIVE.flatMap((patient, i) => (pattern.test(patient) ? study(`${i}`, { patient, birth: '19630512' }) : [])),
+    );
   });
   expect(studies.map(({ patient }) => patient)).toEqual(names);
   expect(text).toBe(`Найдено исследований: ${names.length}${note}`);

@@ -1,8 +1,11 @@
 /** A search of PACS nodes that tries other spellings, and then other dates, before it gives up. */
+
 import type { PacsFindResult, PacsQuery, PacsStudy } from '../../base/records/network.ts';
+import { wordsOf } from '../../base/spelling.ts';
 import { pacsNames } from '../../database/search/pacsNames.ts';
 import { type PatientKey, PatientSearch } from '../../database/search/patientSearch.ts';
 import { search } from '../../database/search/smartSearch.ts';
+import { typedNames } from '../../database/search/typedLine.ts';
 
 export const NO_ANSWER = 'Не удалось получить ответ от PACS';
 const LEAST_LETTERS = 3;
@@ -35,8 +38,9 @@ type NameQuery = Pick<PacsQuery, 'patientName' | 'nameLike'>;
 function namesInTurn(name: string): NameQuery[][] {
   const isLong = (name.match(/\p{L}/gu) ?? []).length >= LEAST_LETTERS;
   const wide = isLong ? pacsNames(name).map((nameLike) => ({ nameLike })) : [];
-  // «Семёнов» is no other name than «Семенов», so neither hides the other.
-  const together = wide[0]?.nameLike.includes('*') ? wide.splice(0, 1) : [];
+  // «Семёнов» is no other name than «Семенов», so neither hides the other; and an archive knows nobody as «Орлов О.П.».
+  const hasMore = typedNames(name)[0].length < wordsOf(name).length;
+  const together = hasMore || wide[0]?.nameLike.includes('*') ? wide.splice(0, 1) : [];
   return [[{ patientName: name }, ...together], ...wide.map((one) => [one])];
 }
 
@@ -64,7 +68,7 @@ function passesOf({ name, patientId, dates, modalities, patient }: SearchPlan): 
 
 /** Of studies that were asked for widely, those that the list of studies would find. */
 function namedAs(name: string, studies: PacsStudy[]): PacsStudy[] {
-  const names = studies.map(({ patient }) => ({ patient }));
+  const names = studies.map(({ patient, birth }) => ({ patient, birth }));
   const found = new Set(search(name, names, false).list);
   return studies.filter((_, i) => found.has(names[i]!));
 }
