@@ -39,6 +39,8 @@ export const state = {
   selectionVersion: 0,
   /** UIDs of several studies that were picked together. */
   picked: new Set<string>(),
+  /** UIDs of the studies copied last, which are listed whatever the filters of that moment say. */
+  copied: { uids: [] as readonly string[], under: '' },
   /** Keys of the patients whose studies are all shown. */
   unfolded: new Set<string>(),
   /** UIDs of the studies that viewers show. */

@@ -3112,6 +3112,8 @@ export const en = dictionary([
   ["Снимок сохранён: {0}", "Image saved: {0}"],
   ["Снова ставить и двигать точки левой кнопкой", "Place and move points with the left button again"],
   ["Снять", "None"],
+  ["Снять фильтр", "Clear the filter"],
+  ["Снять фильтры", "Clear the filters"],
   ["Со среза", "From slice"],
   ["Собираю черновик", "Building the draft"],
   ["Собранный текст становится текстом описания", "The drafted text becomes the text of the report"],

@@ -222,7 +222,8 @@ test('the studies of one patient stand together for a while, without filters, an
 
 test('dropped files are copied and opened when the doctor says so', async () => {
   const copied = { copied: 2, skipped: 1, notDicom: 0, failed: 0, studies: ['other'] };
-  const page = await open({ 'db.importDrop': copied });
+  const page = await open({ 'db.importDrop': copied }, { osr_db_when: '0' });
+  expect(await page.$eval('#db-empty', (text) => text.textContent)).toBe('Ничего не найденоСнять фильтр «Сегодня»');
   await page.evaluate(() => {
     const dataTransfer = new DataTransfer();
     dataTransfer.items.add(new File([], 'disc'));
@@ -236,4 +237,9 @@ test('dropped files are copied and opened when the doctor says so', async () => 
     [[['/1.dcm']]],
     'Скопировано: 2, уже было: 1',
   ]);
+  // What was copied is listed, though not of today. The next filter counts for it, too.
+  expect(await uids(page)).toBe('other');
+  await page.click('#db-when [value="y"]');
+  await page.click('#db-empty button');
+  expect(await uids(page)).toBe('new other anon1 anon2');
 });

@@ -4,9 +4,11 @@ import type { ImportResult } from '../../base/records/studies.ts';
 import { T } from '../../i18n/language.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { copySummary } from '../../kit/wording/copySummary.ts';
+import { showCopied } from '../list/content.ts';
 import { refreshList } from '../list/refresh.ts';
 import { select } from '../list/selection.ts';
 import { bringIntoView } from '../list/table.ts';
+import { stopPatientSearch } from '../savedSearches/patientView.ts';
 import { state } from '../state.ts';
 
 const archivesText = ({ archivesFailed }: ImportResult) =>
@@ -29,6 +31,8 @@ export async function copyStudies(run: () => Promise<ImportResult | null>): Prom
   showStatus(told.map(T).join(' · '), told.join(' · '));
   await refreshList();
   if (studies.length) {
+    stopPatientSearch();
+    showCopied(studies);
     // Some may stand folded under another study of their patient.
     const first = studies.flatMap((uid) => state.rows.find(({ studyUid }) => studyUid === uid) ?? [])[0];
     select(first ?? state.selected);

@@ -32,6 +32,7 @@ test.each<[Partial<ListFilters>, string]>([
   [{ mods: ['CT', 'other'] }, 'leap undated'],
   [{ sex: 'F' }, 'week'],
   [{ name: ' иван* ' }, 'today'],
+  [{ name: 'И. Иванов' }, 'today'],
   [{ desc: 'head brain' }, 'week'],
   [{ id: 'a-1' }, 'leap'],
   [{ birth: '12.04' }, 'leap'],

@@ -1,6 +1,7 @@
 /** The filters above the list: what they hold, and which studies pass them. */
 import { dicomDay, fmtDate } from '../../kit/wording/dates.ts';
 import { type ListedStudy, modalitiesOf } from '../list/listedStudy.ts';
+import { typedWords } from '../search/typedLine.ts';
 
 /** Also the form in which a saved search keeps them. Texts are as typed. */
 export interface ListFilters {
@@ -84,7 +85,12 @@ export function testsOf(filters: ListFilters, shown: readonly string[]): Test[] 
     });
   if (sex) tests.push((study) => study.sex === sex);
   const [name, id, desc] = [wanted(filters.name), wanted(filters.id), wanted(filters.desc)];
-  if (name) tests.push(({ patientName }) => contains(patientName, name));
+  if (name) {
+    // «Борисова С.А.»
+    const words = typedWords(name);
+    const hasAll = (names: string[]) => words.every((word) => names.some((one) => one.startsWith(word)));
+    tests.push(({ patientName }) => contains(patientName, name) || hasAll(typedWords(patientName)));
+  }
   if (id) tests.push(({ patientId }) => contains(patientId, id));
   if (desc) tests.push((study) => contains(study.desc, desc));
   const birth = filters.birth.trim().toLowerCase();

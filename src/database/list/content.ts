@@ -4,6 +4,7 @@ import { memoizeLast } from '../../base/memoizeLast.ts';
 import { liveStudies } from '../arriving/transfers.ts';
 import { ALBUMS, type Album, albumOf, dayBegins, minuteNow, studiesOf } from '../filters/albums.ts';
 import { frequentModalities, type ListFilters, testsOf } from '../filters/filters.ts';
+import { drawList } from '../redraw.ts';
 import { matches, type PatientKey } from '../search/patientSearch.ts';
 import { type Found, search } from '../search/smartSearch.ts';
 import { activeSearch, state } from '../state.ts';
@@ -57,12 +58,28 @@ function findStudies(): { list: ListedStudy[]; how: Found } {
   return search(query, passingOthers(ordered, JSON.stringify(others), album, momentOf(album)));
 }
 
+const filtersNow = () => JSON.stringify([state.filters, albumInForce().id, state.activeSearchId]);
+
+/** Lists these studies until the doctor changes the filters. */
+export function showCopied(uids: readonly string[]): void {
+  state.copied = { uids, under: filtersNow() };
+  drawList();
+}
+
+/** How many studies would be listed with other filters. */
+export const countWith = (filters: ListFilters, album: Album): number =>
+  search(filters.query, passing(state.all, filters, album)).list.length;
+
 export function findContent(): void {
-  const { sort, patientView, unfolded } = state;
+  const { all, sort, patientView, unfolded, copied } = state;
   const { list, how } = findStudies();
   state.found = how;
-  const live = patientView || activeSearch() ? [] : inOrder(liveStudies(state.all), sort);
-  state.matching = live.length ? [...live, ...list] : list;
+  const live = patientView || activeSearch() ? [] : liveStudies(all);
+  const isHidden = ({ studyUid }: ListedStudy) =>
+    copied.uids.includes(studyUid) && !list.some((study) => study.studyUid === studyUid);
+  const hidden = copied.uids.length && copied.under === filtersNow() ? all.filter(isHidden) : [];
+  const above = inOrder([...live, ...hidden], sort);
+  state.matching = above.length ? [...above, ...list] : list;
   if (patientView) Object.assign(state, { rows: list, groups: new Map() });
   else Object.assign(state, arrange(state.matching, unfolded));
 }

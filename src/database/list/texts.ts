@@ -1,5 +1,6 @@
 /** What the window says about the list as a whole. */
 import { byId, el } from '../../kit/dom.ts';
+import { emptyListText } from '../filters/emptyList.ts';
 import { activeSearch, state } from '../state.ts';
 import { albumInForce } from './content.ts';
 import { isListRead } from './fetchStudies.ts';
@@ -23,7 +24,8 @@ function count(): (Node | string)[] {
 export function writeTexts(): void {
   const empty = byId('db-empty');
   empty.hidden = state.rows.length > 0;
-  if (state.all.length) empty.textContent = 'Ничего не найдено';
+  if (empty.hidden) empty.textContent = '';
+  else if (state.all.length) empty.replaceChildren(...emptyListText());
   else empty.textContent = isListRead() ? EMPTY : 'Читаю список исследований…';
   // Without any study there is nothing to select, and the place of its pictures is free.
   byId('db-studies').classList.toggle('no-studies', !state.all.length && !state.rows.length);

@@ -2,7 +2,8 @@
 import type { StudySource } from '../../../base/records/studies.ts';
 import { daysAgo } from '../../../database/filters/filters.ts';
 import type { ListedStudy } from '../../../database/list/listedStudy.ts';
-import { dicomDay, fmtDate } from '../../../kit/wording/dates.ts';
+import { search } from '../../../database/search/smartSearch.ts';
+import { dicomDay } from '../../../kit/wording/dates.ts';
 
 export interface Filter {
   text: string;
@@ -11,17 +12,11 @@ export interface Filter {
   source: 'all' | StudySource;
 }
 
+/** The search line finds what that of the study list does, except similar names: here nothing would say that they are. */
 export function filtered(studies: readonly ListedStudy[], { text, period, source }: Filter): ListedStudy[] {
-  const words = text.toLowerCase().split(/\s+/).filter(Boolean);
   const since = period === 'all' ? '' : daysAgo(Number(period));
-  const holdsWords = ({ patientName, patientId, desc, accession, date, summary }: ListedStudy) => {
-    const all = [patientName, patientId, desc, accession, fmtDate(date), summary?.note].join(' ').toLowerCase();
-    return words.every((word) => all.includes(word));
-  };
-  return studies.filter(
-    (study) =>
-      (source === 'all' || study.source === source) && study.date >= since && (!words.length || holdsWords(study)),
-  );
+  const others = studies.filter((study) => (source === 'all' || study.source === source) && study.date >= since);
+  return search(text, others, false).list;
 }
 
 export function countLine(rows: readonly ListedStudy[], all: number): string {

@@ -100,7 +100,7 @@ function select(studyUid: string | undefined): void {
 }
 
 function draw(): void {
-  rows = [...liveStudies(all), ...inOrder(filtered(all, filter), sort)];
+  rows = [...liveStudies(all), ...filtered(inOrder(all, sort), filter)];
   table.draw(rows, sort, all.length ? 'Ничего не найдено' : NO_STUDIES);
   count.textContent = countLine(rows, all.length);
   markChosen(periods, filter.period);
