@@ -75,10 +75,9 @@ export function findContent(): void {
   const { list, how } = findStudies();
   state.found = how;
   const live = patientView || activeSearch() ? [] : liveStudies(all);
-  const isHidden = ({ studyUid }: ListedStudy) =>
-    copied.uids.includes(studyUid) && !list.some((study) => study.studyUid === studyUid);
-  const hidden = copied.uids.length && copied.under === filtersNow() ? all.filter(isHidden) : [];
-  const above = inOrder([...live, ...hidden], sort);
+  const hidden = new Set(copied.under === filtersNow() ? copied.uids : []);
+  if (hidden.size) for (const { studyUid } of list) hidden.delete(studyUid);
+  const above = inOrder(hidden.size ? [...live, ...all.filter(({ studyUid }) => hidden.has(studyUid))] : live, sort);
   state.matching = above.length ? [...above, ...list] : list;
   if (patientView) Object.assign(state, { rows: list, groups: new Map() });
   else Object.assign(state, arrange(state.matching, unfolded));

@@ -73,6 +73,12 @@ test('surer finds hide the others, and the answer says how they were found', () 
   expect(names('Сергеев', 'Иванов', 'Сергиев')).toEqual(['similar', 'Сергиев']);
   expect(names('серге', 'Сергиев')).toEqual(['similar', 'Сергиев']);
   expect(names('Сергеев', 'Иванов')).toEqual(['none']);
+  expect(names('Сергеев', 'Орлов Олег Сергеевич')).toEqual(['exact', 'Орлов Олег Сергеевич']);
+  expect(names('Сергеев', 'Орлов Олег Сергеевич', 'SERGEEV^IVAN')).toEqual([
+    'layout',
+    'SERGEEV^IVAN',
+    'Орлов Олег Сергеевич',
+  ]);
   expect(level('ивнов', ivanov, false)).toBe(0);
 });
 

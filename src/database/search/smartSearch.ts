@@ -5,7 +5,7 @@
 
 import { type Fields, fieldsOf, fieldsOfAll, type SearchedStudy } from './fields.ts';
 import { swappedWords, typedWords, withInitials } from './typedLine.ts';
-import { STORED_INITIAL, TypedWord } from './typedWord.ts';
+import { BEGINNING, STORED_INITIAL, TypedWord } from './typedWord.ts';
 import { allNames, allWords } from './words.ts';
 
 /** As typed; in the other layout or alphabet; spelled similarly. */
@@ -115,18 +115,35 @@ function withMostWords(readings: Reading[], fields: Fields[]): Uint16Array {
   return points.map((own) => (own < most - (most % FOUND) ? 0 : own));
 }
 
+/**
+ * Whether the longest word was meant so. For «Иванов» somebody's son of an Ivan is a poor answer, and hides no IVANOV.
+ */
+function isLikely([longest]: TypedWord[], { names, surnames }: Fields): boolean {
+  const place = placeOf(longest!, names, 0);
+  return (
+    place < 0 ||
+    longest!.text.length < SHORTEST_SURNAME ||
+    Boolean(surnames & (1 << place)) ||
+    longest!.names[names[place]!]! > BEGINNING
+  );
+}
+
 /** Surer finds hide all others; without `fuzzy`, similar spellings don't count. */
 export function search<S extends SearchedStudy>(text: string, studies: S[], fuzzy = true): { list: S[]; how: Found } {
   const fields = fieldsOfAll(studies);
   const readings = readingsOf(text);
   if (!readings.length) return { list: studies, how: 'exact' };
+  let surest: { list: S[]; how: Found } | undefined;
   for (const [way, how] of WAYS.entries()) {
     if (how === 'similar' && !fuzzy) break;
     const now = readings.filter(({ from, to }) => from <= way && way <= to);
     for (const { words, from } of now) for (const word of words) word.look(way - from);
     const list = bestFirst(studies, pointsOfAll(now, fields));
-    if (list.length) return { list, how };
+    if (!list.length) continue;
+    surest ??= { list, how };
+    if (isLikely(readings[0]!.words, fieldsOf(list[0]!))) return { list, how };
   }
+  if (surest) return surest;
   const list = fuzzy ? bestFirst(studies, withMostWords(readings, fields)) : [];
   return { list, how: list.length ? 'similar' : 'none' };
 }

@@ -28,10 +28,13 @@ interface Fit {
   beginning: number;
   initial: number;
 }
-const AS_TYPED: Fit = { whole: 12, beginning: 6, initial: 3 };
+/** Only whole words fit better. */
+export const BEGINNING = 6;
+const AS_TYPED: Fit = { whole: 12, beginning: BEGINNING, initial: 3 };
 const ELSEWHERE: Fit = { whole: 10, beginning: 5, initial: 2 };
-/** Without errors; `farness` takes from it. */
+/** `farness` takes from it. Names without an error have been found by then. */
 const NEAR = 11;
+const ONE_ERROR = 2;
 /** «Светлана», where the scanner wrote "S": that alone tells nothing. */
 export const STORED_INITIAL = 1;
 const BIRTH = 6;
@@ -123,7 +126,7 @@ export class TypedWord {
 
   #fitsNearly(name: number, own: string, stored: string): void {
     const far = farness(own, stored);
-    if (far !== undefined) this.#fits(name, NEAR - 2 * far);
+    if (far !== undefined && far >= ONE_ERROR) this.#fits(name, NEAR - 2 * far);
   }
 
   #findNames(found: Word[], typed: string, by: 'text' | 'sound', { whole, beginning, initial }: Fit): void {
