@@ -2,22 +2,11 @@
 // no-i18n-file
 import type { FormFields } from '../../base/records/report.ts';
 import type { StudyRecord } from '../../base/records/series.ts';
+import { yearsOf } from '../../dicom/header/patientAge.ts';
 import { dicomDay, fmtDate } from '../../kit/wording/dates.ts';
 
 const OLDEST = 129;
-/** A DICOM age counts years, months, weeks or days. */
-const PER_YEAR: Record<string, number> = { Y: 1, M: 12, W: 365.25 / 7, D: 365.25 };
-
 const firstImage = (study: StudyRecord) => study.series[0]?.images[0];
-
-function yearsOf(study: StudyRecord): number {
-  const image = firstImage(study);
-  const [, count, unit] = /^(\d+)\s*([YMWD])?/i.exec(image?.patientAge.trim() ?? '') ?? [];
-  if (Number(count) > 0) return Math.floor(Number(count) / PER_YEAR[unit?.toUpperCase() ?? 'Y']!);
-  const [born, examined] = [study.birth || image?.patientBirth, study.date].map((day) => /^\d{8}/.exec(day ?? '')?.[0]);
-  // As numbers, two dates of the form YYYYMMDD are 10,000 apart for each full year.
-  return Math.floor((Number(examined) - Number(born)) / 10_000);
-}
 
 export function sexOf(study: StudyRecord): string {
   const sex = study.sex || firstImage(study)?.patientSex || '';
@@ -25,13 +14,14 @@ export function sexOf(study: StudyRecord): string {
 }
 
 export function formFields(study: StudyRecord, today = new Date()): FormFields {
-  const years = yearsOf(study);
+  const { patientAge = '', patientBirth = '' } = firstImage(study) ?? {};
+  const years = yearsOf({ patientAge, patientBirth: study.birth || patientBirth, studyDate: study.date });
   return {
     name: study.patientName,
     age: years > 0 && years <= OLDEST ? String(years) : '',
     sex: sexOf(study),
     number: study.accession || firstImage(study)?.accession || '',
-    birth: fmtDate(study.birth || firstImage(study)?.patientBirth || ''),
+    birth: fmtDate(study.birth || patientBirth),
     studied: fmtDate(study.date),
     date: fmtDate(dicomDay(today)),
   };

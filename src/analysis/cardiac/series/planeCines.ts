@@ -1,32 +1,56 @@
 /** Cines of a single plane: a long axis, or one slice of a short axis that was stored slice by slice. */
 import type { PlacedImage } from '../../../base/geometry/imagePlane.ts';
-import { add, distance, dot, isClose } from '../../../base/geometry/vectors.ts';
+import { add, along, distance, dot, isClose } from '../../../base/geometry/vectors.ts';
 import type { SeriesRecord } from '../../../base/records/series.ts';
+import { groupBy } from '../../../dicom/grouping/lists.ts';
+import { planeKey } from '../../../dicom/grouping/planes.ts';
 import { LONGEST_BEAT_MS } from '../../../dicom/recognising/dynamics.ts';
 import { isFlow } from './flowImage.ts';
-import { hasInversion, placedImages, unitNormal } from './slices.ts';
+import {
+  hasInversion,
+  placedImages,
+  placesIn,
+  planeCosine,
+  SAME_AXIS_COSINE,
+  SAME_PLACE,
+  sortedAlongNormal,
+  unitNormal,
+  upperMedian,
+} from './slices.ts';
 
 /** Empty: the cine is not counted. */
 export type LongAxisView = '4ch' | '2ch' | '3ch' | '';
 
 export interface PlaneCine {
-  series: SeriesRecord;
+  /** Several where the viewer has cut a stored series into parts. */
+  members: SeriesRecord[];
   frames: PlacedImage[];
 }
 
 const LEAST_FRAMES = 10;
 
+/** The frames of one plane in the order of the heartbeat; nothing when they don't belong to one beat. */
+function inOneBeat(images: readonly PlacedImage[]): PlacedImage[] | null {
+  // A study that was stored twice under new names has each frame as often.
+  const moments = groupBy(images, ({ triggerTime, acquisitionTime }) => `${triggerTime}|${acquisitionTime}`);
+  const copies = images.length / moments.size;
+  const isCopied = copies > 1 && [...moments.values()].every(({ length }) => length === copies);
+  const frames = isCopied ? [...moments.values()].map((moment) => moment.at(-1)!) : [...images];
+  const times = frames.map(({ triggerTime }) => triggerTime ?? Number.NaN);
+  const oneBeat = Math.max(...times) - Math.min(...times) <= LONGEST_BEAT_MS;
+  if (frames.length < LEAST_FRAMES || !oneBeat || new Set(times).size < 0.8 * times.length) return null;
+  return frames.sort((a, b) => a.triggerTime! - b.triggerTime! || a.instanceNumber - b.instanceNumber);
+}
+
+const mayBeCine = ({ modality, phases, bGroup, blocks, images: [first] }: SeriesRecord): boolean =>
+  modality === 'MR' && !phases && !bGroup && !blocks && !!first && !isFlow(first) && !hasInversion(first);
+
 /** The frames of a series that shows one plane through one heartbeat. */
 export function cineOf(series: SeriesRecord): PlacedImage[] | null {
-  if (series.modality !== 'MR' || series.phases || series.bGroup) return null;
+  if (!mayBeCine(series)) return null;
   const images = placedImages(series.images);
-  const first = images[0]!;
-  if (images.length < LEAST_FRAMES || isFlow(first) || hasInversion(first)) return null;
-  if (images.some(({ position }) => distance(position, first.position) >= 1)) return null;
-  const times = images.map(({ triggerTime }) => triggerTime ?? Number.NaN);
-  const oneBeat = Math.max(...times) - Math.min(...times) <= LONGEST_BEAT_MS;
-  if (!oneBeat || new Set(times).size < 0.8 * times.length) return null;
-  return images.sort((a, b) => a.triggerTime! - b.triggerTime! || a.instanceNumber - b.instanceNumber);
+  const isOnePlane = images.every(({ position }) => distance(position, images[0]!.position) < SAME_PLACE);
+  return images.length && isOnePlane ? inOneBeat(images) : null;
 }
 
 // A coil of 64 channels is no view: "64ch".
@@ -40,35 +64,93 @@ const NAMED_VIEWS = [
 export const namedView = (description: string): LongAxisView =>
   NAMED_VIEWS.find(([, words]) => words.test(description))?.[0] ?? '';
 
-/** From the first cine's plane to the second one's: along the normal, and within the plane. */
-function offset([a]: PlacedImage[], [b]: PlacedImage[]): { along: number; across: number } {
-  const way = add(b!.position, a!.position, -1);
-  return { along: Math.abs(dot(way, unitNormal(a!))), across: Math.hypot(dot(way, a!.rowDir), dot(way, a!.colDir)) };
+/** The cines of all planes in these series, as they were stored: a plane that lacks a frame keeps a scanner's series whole. */
+function planeCines(allSeries: readonly SeriesRecord[]): PlaneCine[] {
+  const own = allSeries.filter(mayBeCine).flatMap((series) => {
+    const isTimed = series.images.every(({ triggerTime }) => triggerTime !== undefined);
+    return isTimed ? placedImages(series.images).map((image) => ({ image, series })) : [];
+  });
+  const stored = groupBy(own, ({ image }) => [image.seriesUid, image.seriesNumber, planeKey(image)].join('|'));
+  return [...stored.values()].flatMap((frames) => {
+    const members = [...new Set(frames.map(({ series }) => series))];
+    return placesIn(frames.map(({ image }) => image)).flatMap((place) => {
+      const beat = inOneBeat(place);
+      return beat ? { members, frames: beat } : [];
+    });
+  });
 }
 
-/** All slices of a phase share one grid of cells, so their images must lie over each other. */
-function inOneStack(a: PlacedImage[], b: PlacedImage[]): boolean {
-  const [first, second] = [a[0]!, b[0]!];
-  const alike = (['rows', 'cols', 'frameOfReference'] as const).every((field) => first[field] === second[field]);
-  const turnedAlike = isClose(first.rowDir, second.rowDir, 0.01) && isClose(first.colDir, second.colDir, 0.01);
-  const scaledAlike = Math.abs(first.colSpacing - second.colSpacing) < 0.01;
-  return a.length === b.length && alike && turnedAlike && scaledAlike && offset(a, b).across < 5;
+const lettersOf = (name: string) => name.replace(/[^a-z]/gi, '');
+
+/** Whether two planes show the heart alike, and not one of them tagged or for its flow. */
+function isTakenAlike(a: PlacedImage, b: PlacedImage): boolean {
+  const sameSequence =
+    lettersOf(a.sequenceName) === lettersOf(b.sequenceName) && a.scanningSequence === b.scanningSequence;
+  return sameSequence && a.frameOfReference === b.frameOfReference && planeCosine(a, b) > SAME_AXIS_COSINE;
+}
+
+/** The outer corner of the first pixel, where the image's millimetres begin. */
+const cornerOf = ({ position, rowDir, colDir, colSpacing, rowSpacing }: PlacedImage) =>
+  along(position, rowDir, -colSpacing / 2, colDir, -rowSpacing / 2);
+
+/** From one image's plane to another's: along the normal, and within the plane. */
+function offset(a: PlacedImage, b: PlacedImage): { along: number; across: number } {
+  const way = add(cornerOf(b), cornerOf(a), -1);
+  return { along: Math.abs(dot(way, unitNormal(a))), across: Math.hypot(dot(way, a.rowDir), dot(way, a.colDir)) };
+}
+
+/** All slices of a phase share one grid of millimetres, so their images must begin at one place. */
+const sharesGrid = (a: PlacedImage, b: PlacedImage): boolean =>
+  isClose(a.rowDir, b.rowDir, 0.01) && isClose(a.colDir, b.colDir, 0.01) && offset(a, b).across < 5;
+
+/** Of a slice's thickness: breath may move one that is taken again as far. */
+const REPEAT_REACH = 0.3;
+const isRepeat = (a: PlacedImage, b: PlacedImage): boolean =>
+  offset(a, b).along < Math.max(SAME_PLACE, REPEAT_REACH * (a.sliceThickness ?? 0));
+
+export interface CineStack {
+  cines: PlaneCine[];
+  /** Slices that were taken again. */
+  repeated: PlaneCine[];
+  /** Slices where the stack has none, in another field of view or at another angle. */
+  strays: PlaneCine[];
+}
+
+const firstOf = ({ frames }: PlaneCine) => frames[0]!;
+
+/** Single slices beside the stack, or where it has a gap. */
+function straysOf({ cines }: CineStack, others: readonly CineStack[]): PlaneCine[] {
+  const step = upperMedian(sortedAlongNormal(cines.map(firstOf)).gaps) ?? 0;
+  return others.flatMap((other) => {
+    if (other.cines.length > 2 || !isTakenAlike(firstOf(cines[0]!), firstOf(other.cines[0]!))) return [];
+    return other.cines.filter((one) => {
+      const away = Math.min(...cines.map((cine) => offset(firstOf(cine), firstOf(one)).along));
+      return away > step / 2 && away < 1.5 * step;
+    });
+  });
 }
 
 /** Many scanners store each slice of the short axis as a series of its own. Gives the stacks that these make. */
-export function stackedCines(allSeries: readonly SeriesRecord[]): PlaneCine[][] {
-  const stacks: PlaneCine[][] = [];
-  for (const series of allSeries.toSorted((a, b) => a.number - b.number)) {
-    const frames = cineOf(series);
-    if (!frames || namedView(frames[0]!.seriesDesc)) continue;
-    const stack = stacks.find(([first]) => inOneStack(first!.frames, frames));
+export function stackedCines(allSeries: readonly SeriesRecord[]): CineStack[] {
+  const stacks: CineStack[] = [];
+  for (const cine of planeCines(allSeries.toSorted((a, b) => a.number - b.number))) {
+    const frame = firstOf(cine);
+    if (namedView(frame.seriesDesc)) continue;
+    const stack = stacks.find(
+      ({ cines: [first] }) => isTakenAlike(firstOf(first!), frame) && sharesGrid(firstOf(first!), frame),
+    );
     if (!stack) {
-      stacks.push([{ series, frames }]);
+      stacks.push({ cines: [cine], repeated: [], strays: [] });
       continue;
     }
     // A slice is taken again when the first try went wrong.
-    const repeated = stack.findIndex((cine) => offset(cine.frames, frames).along < 1);
-    stack[repeated < 0 ? stack.length : repeated] = { series, frames };
+    const at = stack.cines.findIndex((other) => isRepeat(firstOf(other), frame));
+    stack.repeated.push(...stack.cines.splice(at < 0 ? stack.cines.length : at, 1, cine));
   }
+  for (const stack of stacks)
+    stack.strays = straysOf(
+      stack,
+      stacks.filter((other) => other !== stack),
+    );
   return stacks;
 }

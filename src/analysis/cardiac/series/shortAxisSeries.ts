@@ -5,8 +5,8 @@ import type { ImageRecord } from '../../../base/records/images.ts';
 import type { SeriesRecord, StudyRecord } from '../../../base/records/series.ts';
 import { LONGEST_BEAT_MS } from '../../../dicom/recognising/dynamics.ts';
 import { isHeartSeries } from '../../../viewer/workspace/cine/heart.ts';
-import { stackedCines } from './planeCines.ts';
-import { hasInversion, placedImages, planeCosine, SAME_AXIS_COSINE, sortedAlongNormal } from './slices.ts';
+import { type PlaneCine, stackedCines } from './planeCines.ts';
+import { hasInversion, phasesOf, placedImages, planeCosine, SAME_AXIS_COSINE, sortedAlongNormal } from './slices.ts';
 
 interface Phase {
   images: ImageRecord[];
@@ -23,6 +23,9 @@ export interface ShortAxisCandidate {
   study: StudyRecord;
   score: number;
   lge?: true;
+  /** The first images of slices that were taken again, and of those that don't fit the others. */
+  repeated?: PlacedImage[];
+  strays?: PlacedImage[];
 }
 
 const LEAST_PHASES = 10;
@@ -66,13 +69,14 @@ function phaseGroups(study: StudyRecord, loose: boolean): ShortAxisCandidate[] {
 }
 
 function sliceBySlice(study: StudyRecord): ShortAxisCandidate[] {
+  const firsts = (cines: PlaneCine[]) => cines.map(({ frames }) => frames[0]!);
   return stackedCines(study.series)
-    .filter((stack) => stack.length >= LEAST_SLICES)
-    .map((stack) => {
-      const { series, frames } = stack[0]!;
-      const group = frames.map((_, t) => ({ images: stack.map((cine) => cine.frames[t]!), desc: series.desc }));
-      const members = stack.map((cine) => cine.series);
-      return cineCandidate(study, group, members);
+    .filter(({ cines }) => cines.length >= LEAST_SLICES)
+    .map(({ cines, repeated, strays }) => {
+      const { desc } = cines[0]!.members[0]!;
+      const group = phasesOf(cines.map(({ frames }) => frames)).map((images) => ({ images, desc }));
+      const members = [...new Set(cines.flatMap((cine) => cine.members))];
+      return { ...cineCandidate(study, group, members), repeated: firsts(repeated), strays: firsts(strays) };
     });
 }
 

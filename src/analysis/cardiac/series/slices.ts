@@ -1,8 +1,10 @@
 /** What the tests of cardiac series ask of single images and of stacks of them. */
 import { normalOf, type PlacedImage } from '../../../base/geometry/imagePlane.ts';
-import { dot, length } from '../../../base/geometry/vectors.ts';
+import { distance, dot, length } from '../../../base/geometry/vectors.ts';
 import type { ImageRecord } from '../../../base/records/images.ts';
 import type { Vector } from '../../../base/records/points.ts';
+import { groupBy } from '../../../dicom/grouping/lists.ts';
+import { isTimed, type TimedFrame, VurarePhase } from '../shared/phaseMatch.ts';
 
 /** The slices of one phase, sorted along their normal. */
 export interface PhaseStack {
@@ -48,29 +50,55 @@ export function stackOf(phase: { images: readonly ImageRecord[] }): PhaseStack {
   return { images, spacing: gap ?? (Math.abs(spacingBetween ?? 0) || sliceThickness || 8) };
 }
 
+/** Millimetres within which images show one plane. */
+export const SAME_PLACE = 1;
+
+/** The images of each place, in the order of their first ones. */
+export function placesIn(images: Iterable<PlacedImage>, reach = SAME_PLACE): PlacedImage[][] {
+  const places: PlacedImage[][] = [];
+  for (const image of images) {
+    const place = places.find(([first]) => distance(first!.position, image.position) < reach);
+    if (place) place.push(image);
+    else places.push([image]);
+  }
+  return places;
+}
+
+type Frames = readonly PlacedImage[];
+
 /**
- * The phases of a cine slice by slice. Where a phase lacks a slice, the nearest phase that has it lends its image, so
- * that a slice has one place through the beat.
+ * The phases of a beat from the frames of its slices. Where a slice has fewer or more of them than most, each phase
+ * takes the frame that is nearest in time.
  */
-export function alignedStacks(stacks: readonly PhaseStack[]): { stacks: PhaseStack[]; lent: number } {
-  const whole = stacks.reduce((most, stack) => (stack.images.length > most.images.length ? stack : most));
-  if (stacks.every(({ images }) => images.length === whole.images.length)) return { stacks: [...stacks], lent: 0 };
-  const normal = unitNormal(whole.images[0]!);
-  const at = ({ images }: PhaseStack, { position }: PlacedImage) =>
-    images.find((image) => Math.abs(dot(image.position, normal) - dot(position, normal)) < whole.spacing / 2);
-  const apart = (t: number, other: number) =>
-    Math.min((t - other + stacks.length) % stacks.length, (other - t + stacks.length) % stacks.length);
-  let lent = 0;
-  const aligned = stacks.map((stack, t) => {
-    const others = stacks.toSorted((a, b) => apart(t, stacks.indexOf(a)) - apart(t, stacks.indexOf(b)));
-    const images = whole.images.map((slice) => {
-      const own = at(stack, slice);
-      if (!own) lent++;
-      return own ?? others.flatMap((other) => at(other, slice) ?? [])[0]!;
-    });
-    return { images, spacing: whole.spacing };
-  });
-  return { stacks: aligned, lent };
+export function phasesOf(
+  slices: readonly Frames[],
+  timesOf: (frames: Frames) => readonly TimedFrame[] = (frames) => frames,
+): PlacedImage[][] {
+  const byCount = [...groupBy(slices, ({ length }) => length).values()];
+  const usual = byCount.sort((a, b) => b.length - a.length || b[0]!.length - a[0]!.length)[0]![0]!;
+  const frameAt = (frames: Frames, t: number) =>
+    frames[frames.length === usual.length ? t : VurarePhase.match(timesOf(usual), t, timesOf(frames)).index]!;
+  return usual.map((_, t) => slices.map((frames) => frameAt(frames, t)));
+}
+
+/** The slices of a 3D cine may lie close. */
+const SAME_SLICE = 0.1;
+
+/** The phases of a cine, each with one image of every slice. */
+export function alignedStacks(phases: readonly { images: readonly ImageRecord[] }[]): PhaseStack[] {
+  const stacks = phases.map(stackOf);
+  const count = stacks[0]!.images.length;
+  const isWhole = stacks.every(
+    ({ images }) => images.length === count && placesIn(images, SAME_SLICE).length === count,
+  );
+  if (isWhole) return stacks;
+  const phaseOf = new Map(stacks.flatMap(({ images }, t) => images.map((image) => [image, t] as const)));
+  // Of an image that was stored twice, one is taken.
+  const slices = placesIn(phaseOf.keys(), SAME_SLICE).map((place) => [
+    ...new Map(place.map((image) => [phaseOf.get(image)!, image])).values(),
+  ]);
+  const byPhase = (frames: Frames) => frames.map((frame) => ({ triggerTime: phaseOf.get(frame)! }));
+  return phasesOf(slices, slices.every(isTimed) ? undefined : byPhase).map((images) => stackOf({ images }));
 }
 
 /** A phase's description without the number that the viewer gave it. */

@@ -10,10 +10,13 @@ const isWide = { denials: ['расширен', 'размер'] };
 /** What the numbers of a heart may tell, and what the ready text of a report would say to the contrary. */
 export const HEART_FINDINGS = {
   leftWeak: { says: 'Выброс левого желудочка снижен', ...left, ...contracts },
+  leftUnjudged: { says: 'Неясный выброс левого желудочка', ...left, ...contracts },
   leftLarge: { says: 'Конечно-диастолический объём левого желудочка увеличен', ...left, ...isWide },
   leftHeavy: { says: 'Масса миокарда левого желудочка увеличена', ...left, denials: ['олщин', 'утолщ', 'гипертроф'] },
   rightWeak: { says: 'Выброс правого желудочка снижен', ...right, ...contracts },
   rightLarge: { says: 'Конечно-диастолический объём правого желудочка увеличен', ...right, ...isWide },
+  enhancement: { says: 'Отсроченное накопление в миокарде' },
+  enhancementUnjudged: { says: 'Отсроченное накопление под вопросом' },
   atriumLarge: { says: 'Объём левого предсердия увеличен', organ: 'Предсердия', ...isWide },
 } satisfies Record<string, ResultFinding>;
 

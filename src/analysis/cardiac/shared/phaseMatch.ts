@@ -18,7 +18,8 @@ function beatOf({ nominalInterval = 0, heartRate = 0 }: TimedFrame): number {
   return heartRate >= 24 && heartRate <= 240 ? 60000 / heartRate : Number.NaN;
 }
 
-function isTimed(frames: readonly TimedFrame[]): boolean {
+/** Each frame has a time of its own within one beat. */
+export function isTimed(frames: readonly TimedFrame[]): boolean {
   const times = frames.map(({ triggerTime }) => triggerTime ?? Number.NaN);
   const inBeat = times.every((time) => time >= 0 && time < LONGEST_BEAT_MS);
   return frames.length > 1 && inBeat && new Set(times).size === times.length;

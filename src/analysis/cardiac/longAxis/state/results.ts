@@ -1,5 +1,6 @@
 /** Volumes, fractions and annulus excursions from the marks on the four- and two-chamber views. */
 import type { ResultFinding } from '../../../../base/records/report.ts';
+import { ADULT_AGE, yearsOf } from '../../../../dicom/header/patientAge.ts';
 import type { LongAxisCine } from '../../series/preparedCine.ts';
 import { doubtLines } from '../../shared/doubts.ts';
 import { fmt } from '../../shared/format.ts';
@@ -66,9 +67,10 @@ export function compute(cines: readonly LongAxisCine[], bsa: number, chosenSex?:
   const axes = ['4ch', '2ch'].flatMap((view) => countedCine(cines, view) ?? []);
   const views = axes.filter(hasPixelSize).map(viewData);
   if (!views.length) return null;
-  const { patientSex, patientAge } = axes[0]!.images[0]!;
+  const [image] = axes[0]!.images;
+  const { patientSex } = image!;
   const sex: Sex = chosenSex ?? (patientSex === 'M' || patientSex === 'F' ? patientSex : '');
-  const adult = Number(/^(\d{3})Y$/.exec(patientAge.trim())?.[1]) >= 18;
+  const adult = yearsOf(image!) >= ADULT_AGE;
   const la = chamber(views, 'laMax', 'laMin');
   const laBiplane = !!(la.max?.biplane && la.min?.biplane);
   const excursions = views.flatMap(({ mapse }) => mapse ?? []);

@@ -16,26 +16,35 @@ const INVITATION =
 const tableRow = (name: string, ...cells: (Node | string)[]) =>
   el('tr', {}, el('th', {}, name), ...cells.map((cell) => el('td', {}, cell)));
 
-function totals(result: LgeStackResult): HTMLElement {
+function totals({ a }: Session, result: LgeStackResult): HTMLElement {
   const undecided = isUndecided(result);
   const measured = (value: number, unit: string) => amount(undecided ? Number.NaN : value, unit, 1);
   const noReflow = result.mvoG > 0 ? 'в зоне усиления' : 'не отмечен';
+  const outlined = result.per.length;
   return el(
     'table',
     { className: 'cd-table' },
     tableRow('Миокард ЛЖ', amount(result.myoG, 'г'), amount(result.myoMl, 'мл')),
     tableRow('Зона позднего усиления', measured(result.scarG, 'г'), measured(result.scarMl, 'мл')),
-    tableRow('Доля от миокарда', measured(result.scarPct, '%'), ''),
+    tableRow(
+      'Доля от миокарда',
+      measured(result.scarPct, '%'),
+      outlined < a.nz ? `на ${outlined} из ${a.nz} срезов` : '',
+    ),
     tableRow('No-reflow (МВО)', measured(result.mvoG, 'г'), undecided ? '' : noReflow),
     result.excludedG > 0 && tableRow('Исключено', amount(result.excludedG, 'г', 1), ''),
   );
 }
 
-function sliceRow(s: Session, result: LgeStackResult, { z, myo, scar, mvo, threshold, remote }: LgeSliceResult) {
+function sliceRow(
+  s: Session,
+  result: LgeStackResult,
+  { z, myo, scar, mvo, threshold, remote, thickness }: LgeSliceResult,
+) {
   const stats = `${fmt(remote.mean)} ± ${fmt(remote.sd)}`;
   const row = tableRow(
     String(z + 1),
-    fmt(((myo * s.a.spacing) / 1000) * DENSITY, 1),
+    fmt(((myo * thickness) / 1000) * DENSITY, 1),
     fmt(isUndecided(result) || threshold === undefined ? null : ((scar + mvo) / myo) * 100),
     result.refusal === 'none' ? 'нет' : fmt(threshold),
     !remote.n ? '—' : remote.auto ? `${stats} авто` : `${stats} врач`,
@@ -50,9 +59,9 @@ function content(s: Session, result: LgeStackResult): HTMLElement[] {
   const rows = result.per.map((row) => sliceRow(s, result, row));
   return [
     el('p', {}, `Порог: ${methodText(s.a.lge!)}`),
-    totals(result),
+    totals(s, result),
     el('table', { className: 'cd-table cd-slices' }, el('thead', {}, head), el('tbody', {}, ...rows)),
-    ...paragraphs(lgeWarnings(result, s.a.lge!), 'cd-warn'),
+    ...paragraphs(lgeWarnings(s.a, result), 'cd-warn'),
     el(
       'p',
       { className: 'quiet' },

@@ -4,7 +4,9 @@ import { spacingOf } from '../../shared/view.ts';
 import { CELLS, cellCentre } from '../core/labels.ts';
 import { rayAngle, type SegmentValues, segmentMeans } from '../core/segments.ts';
 import { angleFrom } from '../core/sliceMarks.ts';
-import { type Analysis, countedSlices, imageAt, sliceAt } from '../state/analysis.ts';
+import { type Analysis, areaOf, countedSlices, imageAt, sliceAt } from '../state/analysis.ts';
+import { skippedSlices, thicknessesOf } from '../state/discs.ts';
+import { stackWarnings } from '../state/functionResults.ts';
 import { segmentedSlices } from '../state/wallMaps.ts';
 import {
   gridClasses,
@@ -29,14 +31,20 @@ const RAYS = 120;
 
 export function lgeResult(a: Analysis, pixels: StackPixels): LgeStackResult | null {
   if (!a.lge || !a.labels[0]) return null;
-  const slices = countedSlices(a, 0).flatMap((z) => {
+  const thickness = thicknessesOf(a);
+  const skipped = skippedSlices(a, 0, 'lv');
+  // Neighbours can't tell whether a slice without contours has a scar.
+  const outlined = countedSlices(a, 0).filter((z) => areaOf(a, 0, z, 'myo') && !skipped.includes(z));
+  const slices = outlined.flatMap((z) => {
     const image = imageAt(a, 0, z)!;
     const [cs, rs] = spacingOf(image);
     const [ox, oy] = a.crop;
     const v = pixels[z];
-    return v ? [{ z, slice: sliceAt(a, 0, z)!, image: { v, w: image.cols, h: image.rows, cs, rs, ox, oy } }] : [];
+    if (!v) return [];
+    const values = { v, w: image.cols, h: image.rows, cs, rs, ox, oy };
+    return [{ z, slice: sliceAt(a, 0, z)!, image: values, thickness: thickness[z]! }];
   });
-  return quantify(slices, a.spacing, a.lge);
+  return quantify(slices, a.lge);
 }
 
 export function lgeSegments(a: Analysis, result: LgeStackResult): LgeSegmentValues | undefined {
@@ -73,12 +81,21 @@ const REFUSALS = {
   none: 'FWHM: ни на одном срезе миокард не ярче референса + 5 SD, усиления по этому методу нет.',
 };
 
-export function lgeWarnings(result: LgeStackResult, settings: LgeSettings): string[] {
+/** What the enhancement was not looked for in. */
+export function coverageWarnings(a: Analysis): string[] {
+  const skipped = skippedSlices(a, 0, 'lv').map((z) => z + 1);
+  const told = skipped.length ? [`Не обведены срезы ${skipped.join(', ')}: усиление на них не оценено.`] : [];
+  return [...stackWarnings(a), ...told];
+}
+
+export function lgeWarnings(a: Analysis, result: LgeStackResult): string[] {
+  const settings = a.lge!;
   const numbersOf = (rows: LgeSliceResult[]) => rows.map(({ z }) => z + 1).join(', ');
   const withoutThreshold = numbersOf(unjudged(result));
   const lost = numbersOf(result.per.filter(({ mvoLost }) => mvoLost > 0));
   const automatic = automaticRemotes(result, settings);
   return [
+    ...coverageWarnings(a),
     withoutThreshold &&
       `Порог не задан на срезах ${withoutThreshold}: не найден удалённый миокард. Поставьте «Референс» в здоровой стенке.`,
     automatic &&

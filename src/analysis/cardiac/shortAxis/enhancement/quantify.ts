@@ -21,6 +21,8 @@ export interface LgeSlice {
   z: number;
   slice: Slice;
   image: LgeSliceImage;
+  /** Millimetres that it stands for. */
+  thickness: number;
 }
 
 /** Square millimetres. `mvoLost` lies in no-reflow outlines of a slice without a threshold. */
@@ -96,8 +98,7 @@ function classify({ pixels, ...measured }: Measured, threshold: number | undefin
   };
 }
 
-/** `spacing` is the step between slices in millimetres. */
-export function quantify(slices: readonly LgeSlice[], spacing: number, settings: LgeSettings): LgeStackResult {
+export function quantify(slices: readonly LgeSlice[], settings: LgeSettings): LgeStackResult {
   const measured = slices.map((one): Measured => {
     const pixels = wallPixels(one.slice, one.image, settings, one.z);
     return { ...one, pixels, remote: remoteStats(one.slice, one.image, pixels, settings.roi[one.z]) };
@@ -108,7 +109,7 @@ export function quantify(slices: readonly LgeSlice[], spacing: number, settings:
     return half?.threshold ?? settings.manual ?? undefined;
   }
   const per = measured.map((one) => classify(one, thresholdOf(one)));
-  const ml = (name: keyof Areas) => (per.reduce((sum, row) => sum + row[name], 0) * spacing) / 1000;
+  const ml = (name: keyof Areas) => per.reduce((sum, row) => sum + row[name] * row.thickness, 0) / 1000;
   const [myoMl, scarMl] = [ml('myo'), ml('scar') + ml('mvo')];
   return {
     ...{ per, myoMl, scarMl },

@@ -18,7 +18,7 @@ import type { Point } from '../../shared/view.ts';
 import { gridToPatient } from '../core/gridSpace.ts';
 import { putSlice, sliceOf } from '../core/labels.ts';
 import { carryContours } from '../enhancement/carryContours.ts';
-import { lgeLines } from '../enhancement/lgeLines.ts';
+import { lgeFinds, lgeLines } from '../enhancement/lgeLines.ts';
 import { lgeResult, lgeSegments } from '../enhancement/lgeResults.ts';
 import type { LgeSettings } from '../enhancement/settings.ts';
 import { longAxisStacks } from '../panes/longAxisStacks.ts';
@@ -306,6 +306,22 @@ describe('late enhancement', () => {
     expect(untyped).not.toMatch(/0,0 г|усиление не найдено/);
     const offTheWall = measure({ method: 'nsd', roi: { 2: { x: 5, y: 5, r: 2 } } });
     expect(lgeLines(a, offTheWall)[1]).toContain('На срезах 3 порог не задан');
+  });
+
+  test('what was not outlined is named, and is not taken for free of scar', async () => {
+    const { a, measure } = await carried({
+      phantom: ({ col, row, slice }) => (slice > 2 && slice < 5 && freeWall(col, row) ? 400 : 200),
+    });
+    const without = (...slices: number[]) => {
+      for (const z of slices) putSlice(a.labels[0]!, z, new Uint8Array(192 * 192));
+      const result = measure({ method: 'manual', manual: 300 });
+      return [lgeLines(a, result).join(' '), ...lgeFinds(a, result).map(({ says }) => says)].join(' ');
+    };
+    expect(without()).toContain('2,5% массы миокарда ЛЖ. ');
+    const [lines, finds] = [without(3, 4), 'Отсроченное накопление под вопросом'];
+    for (const told of ['0,0% массы миокарда ЛЖ на обведённых срезах (6 из 8)', 'Не обведены срезы 4, 5', finds])
+      expect(lines).toContain(told);
+    expect(without(0, 1, 2, 5, 6)).toContain('на обведённых срезах (1 из 8)');
   });
 
   test('a scar in the front wall lies in the anterior segments, however the image is turned', async () => {

@@ -4,7 +4,7 @@ import { add, dot } from '../../../../base/geometry/vectors.ts';
 import { UNKNOWN_UID } from '../../../../base/records/images.ts';
 import type { Vector } from '../../../../base/records/points.ts';
 import type { ShortAxisCandidate } from '../../series/shortAxisSeries.ts';
-import { alignedStacks, type PhaseStack, stackOf, unit, unitNormal, upperMedian } from '../../series/slices.ts';
+import { alignedStacks, type PhaseStack, unit, unitNormal, upperMedian } from '../../series/slices.ts';
 import type { Body } from '../../shared/body.ts';
 import { type Point, sizeInMm } from '../../shared/view.ts';
 import { type ContourLine, linesOf } from '../core/contourLines.ts';
@@ -103,10 +103,11 @@ export function contoursOf(a: Analysis): Contours {
 }
 
 export function createAnalysis(candidate: ShortAxisCandidate): Analysis {
-  const { stacks, lent } = alignedStacks(candidate.group.map(stackOf));
+  const stacks = alignedStacks(candidate.group);
   const { images, spacing } = stacks[0]!;
   const first = images[0]!;
   const [nt, nz] = [stacks.length, images.length];
+  const lent = nt * nz - new Set(stacks.flatMap((stack) => stack.images)).size;
   // Series of different patients may all lack a UID.
   const series = first.seriesUid === UNKNOWN_UID ? first.sopUid || first.filePath : first.seriesUid;
   const key = [first.studyUid, series, first.seriesNumber, nt, nz, ...(candidate.lge ? ['lge'] : [])].join('|');

@@ -1,5 +1,6 @@
 /** Volumes by the method of discs, and everything that follows from them. */
 import type { ResultFinding } from '../../../../base/records/report.ts';
+import { ADULT_AGE, yearsOf } from '../../../../dicom/header/patientAge.ts';
 import { upperMedian } from '../../series/slices.ts';
 import { VurareBody } from '../../shared/body.ts';
 import { HEART_FINDINGS } from '../../shared/heartFindings.ts';
@@ -8,7 +9,7 @@ import {
   type Analysis,
   areaOf,
   counted,
-  countedSlices,
+  firstImage,
   fromBase,
   type KeyPhases,
   leftOut,
@@ -17,9 +18,7 @@ import {
   triggerTimes,
   upTo,
 } from './analysis.ts';
-
-/** Millilitres. */
-type Volumes = Record<'lv' | 'myo' | 'rv', number>;
+import { gapsIn, skippedSlices, type Volumes, volumes } from './discs.ts';
 
 type Limits = readonly [low: number, high: number];
 /** Adults, steady-state free precession, mean ± 2 SD; papillary muscles and trabeculae count as blood. */
@@ -45,14 +44,6 @@ export interface FunctionResults extends KeyPhases, Record<Measure, number> {
   /** Outlined phases. */
   done: number;
   ref: ((key: ReferenceKey) => Limits) | null;
-}
-
-function volumes(a: Analysis, t: number): Volumes {
-  const sum = (label: keyof Volumes, slices: number[]) =>
-    (slices.reduce((area, z) => area + areaOf(a, t, z, label), 0) * a.spacing) / 1000;
-  const left = countedSlices(a, t);
-  const right = upTo(a.nz).filter((z) => !leftOut(a, t, z));
-  return { lv: sum('lv', left), myo: sum('myo', left), rv: sum('rv', right) };
 }
 
 const slicesWith = (a: Analysis, t: number, label: keyof Volumes) => upTo(a.nz).filter((z) => areaOf(a, t, z, label));
@@ -181,6 +172,9 @@ function doubtAtBase(a: Analysis, r: FunctionResults): string | undefined {
 
 export const keyPhasesOf = ({ ed, es, rved, rves }: KeyPhases): KeyPhases => ({ ed, es, rved, rves });
 
+/** The tables are those of adults. Without an age in the file it is taken for one. */
+export const isChild = (a: Analysis): boolean => yearsOf(firstImage(a)) < ADULT_AGE;
+
 /** Null while no phase is outlined. */
 export function results(a: Analysis): FunctionResults | null {
   const phases = outlinedPhases(a);
@@ -216,7 +210,7 @@ export function results(a: Analysis): FunctionResults | null {
     co: rate > 0 && Number.isFinite(rate) ? (sv * rate) / 1000 : Number.NaN,
     bsa: VurareBody.bsa(a.patient),
     // The tables assume one handling of the papillary muscles on every slice.
-    ref: (sex === 'M' || sex === 'F') && !a.thresh.size ? (name) => REF[name][sex] : null,
+    ref: (sex === 'M' || sex === 'F') && !a.thresh.size && !isChild(a) ? (name) => REF[name][sex] : null,
   };
 }
 
@@ -233,6 +227,8 @@ export function functionFinds(r: FunctionResults): ResultFinding[] {
   const finds = [
     isLarge(r.edv, 'edvi') && HEART_FINDINGS.leftLarge,
     r.ef < limits('ef')[0] && HEART_FINDINGS.leftWeak,
+    // One phase alone was never to give a fraction.
+    r.done > 1 && Number.isNaN(r.ef) && HEART_FINDINGS.leftUnjudged,
     isLarge(r.mass, 'lvmi') && HEART_FINDINGS.leftHeavy,
     isLarge(r.rvedv, 'rvedvi') && HEART_FINDINGS.rightLarge,
     r.rvef < limits('rvef')[0] && HEART_FINDINGS.rightWeak,
@@ -276,11 +272,34 @@ function brokenRv(a: Analysis, { vols, ed, rved }: Pick<FunctionResults, 'vols' 
   });
 }
 
+/** What the stack lacks. */
+export function stackWarnings(a: Analysis): string[] {
+  const gaps = gapsIn(a).map((z) => `${z + 1}–${z + 2}`);
+  const strays = a.candidate.strays?.map(({ seriesNumber }) => seriesNumber) ?? [];
+  return [
+    gaps.length > 0 && `Не хватает срезов (между ${gaps.join(', ')}): объём там взят по соседним срезам.`,
+    strays.length > 0 && `Срез не учтён: у него другое поле обзора или наклон (серия ${strays.join(', ')}).`,
+  ].filter((text) => typeof text === 'string');
+}
+
+function skippedWarnings(a: Analysis, { ed, es, rved, rves }: KeyPhases): string[] {
+  const skipped = (cavity: 'lv' | 'rv', phases: number[]) => {
+    const slices = upTo(a.nz).filter((z) => phases.some((t) => skippedSlices(a, t, cavity).includes(z)));
+    return slices.map((z) => z + 1).join(', ');
+  };
+  const [left, right] = [skipped('lv', [ed, es]), skipped('rv', [rved, rves])];
+  return [
+    left && `Полость ЛЖ обведена не на всех срезах: нет контура на ${left}. Объём там взят по соседним срезам.`,
+    right && `Полость ПЖ обведена не на всех срезах: нет контура на ${right}. Объём там взят по соседним срезам.`,
+  ].filter((text) => text !== '');
+}
+
 export function warnings(a: Analysis, r: FunctionResults): string[] {
   const broken = brokenRv(a, r);
   const { done, ed, es, edv, esv, rvedv, rvesv } = r;
   const [diastole, systole] = [countedCavities(a, ed).length, countedCavities(a, es).length];
   return [
+    ...stackWarnings(a),
     a.lent > 0 && `В части фаз не хватает снимков (${a.lent}): вместо них взяты снимки соседних фаз.`,
     done === 1 &&
       'Обведена одна фаза: ударный объём и фракция выброса появятся, когда будут обведены диастола и систола.',
@@ -290,6 +309,7 @@ export function warnings(a: Analysis, r: FunctionResults): string[] {
     done > 1 &&
       ed === es &&
       'Диастола и систола ЛЖ пришлись на одну фазу: проверьте контуры или назначьте фазы вручную.',
+    ...skippedWarnings(a, r),
     esv >= edv &&
       edv > 0 &&
       'КСО не меньше КДО: проверьте, что диастола и систола назначены верно и полость ЛЖ обведена в обеих фазах.',

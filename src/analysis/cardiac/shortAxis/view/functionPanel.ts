@@ -7,6 +7,7 @@ import { fmt } from '../../shared/format.ts';
 import type { Analysis } from '../state/analysis.ts';
 import {
   type FunctionResults,
+  isChild,
   type Measure,
   peakRates,
   type ReferenceKey,
@@ -63,6 +64,8 @@ function checks(a: Analysis, r: FunctionResults): string[] {
       'Основание отмечено только в одной из фаз КД и КС: фракция выброса может исказиться. Отметьте его в обеих.',
     rates &&
       `Пиковая скорость выброса ${fmt(rates.per)} мл/с (${fmt(rates.per / r.edv, 1)} КДО/с), пиковая скорость наполнения ${fmt(rates.pfr)} мл/с (${fmt(rates.pfr / r.edv, 1)} КДО/с): наибольший наклон кривой объёма ЛЖ.`,
+    !!a.candidate.repeated?.length &&
+      `Сняты повторно: ${a.candidate.repeated.length}. Из повторных срезов посчитаны снятые последними.`,
     a.lock?.manual &&
       'Диастола и систола назначены вручную. Правая кнопка по номеру фазы в сетке → «Выбрать фазы автоматически» вернёт выбор программы.',
   ].filter((text) => typeof text === 'string');
@@ -73,7 +76,9 @@ function method(a: Analysis, r: FunctionResults): HTMLElement[] {
   const thresholded = a.thresh.size > 0;
   const withoutReference = thresholded
     ? 'Референсы скрыты: они требуют одного подхода к папиллярным мышцам на всех срезах.'
-    : 'Для референса укажите пол.';
+    : isChild(a)
+      ? 'Референсы скрыты: они есть только для взрослых.'
+      : 'Для референса укажите пол.';
   return [
     [
       `ЛЖ: КД — фаза ${r.ed + 1}, КС — фаза ${r.es + 1}. ПЖ: КД — фаза ${r.rved + 1}, КС — фаза ${r.rves + 1}. Посчитано фаз: ${r.done} из ${a.nt}.`,

@@ -6,7 +6,7 @@ import { type BodyField, VurareBody } from '../../shared/body.ts';
 import { button, noteLine, select, setPressed } from '../../shared/controls.ts';
 import { HEART_NUMBERS } from '../../shared/heartFindings.ts';
 import { resultButtons } from '../../shared/resultButtons.ts';
-import { lgeLines } from '../enhancement/lgeLines.ts';
+import { lgeFinds, lgeLines } from '../enhancement/lgeLines.ts';
 import { createLgePanel } from '../enhancement/lgePanel.ts';
 import { edited } from '../state/edits.ts';
 import { functionFinds } from '../state/functionResults.ts';
@@ -22,13 +22,12 @@ type Tab = keyof typeof TABS;
 /** Late enhancement, or else the function: one result each in the report of a heart. */
 function resultOf({ a, res, lgeRes }: Session): ProgramResult {
   if (a.lge) {
-    const finds = lgeRes!.scarG > 0 ? [{ says: /* no-i18n */ 'Отсроченное накопление в миокарде' }] : [];
     return {
       source: 'heart-lge',
       section: /* no-i18n */ 'Миокард',
       about: /* no-i18n */ 'Миокард левого желудочка',
       lines: lgeLines(a, lgeRes!),
-      finds,
+      finds: lgeFinds(a, lgeRes!),
     };
   }
   return { source: 'heart-function', ...HEART_NUMBERS, lines: functionLines(a, res!), finds: functionFinds(res!) };

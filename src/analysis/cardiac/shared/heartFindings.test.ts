@@ -1,0 +1,33 @@
+// @vitest-environment jsdom
+// no-i18n-file
+import { expect, test } from 'vitest';
+import type { ReportTemplate } from '../../../base/records/report.ts';
+import { newReport } from '../../../report/editor/openReport.ts';
+import { judgeTemplate } from '../../../report/editor/readyText.ts';
+import { addResult, withResultsSaid } from '../../../report/editor/results.ts';
+import { withImpliedTies } from '../../../report/templates/impliedTies.ts';
+import templates from '../../../report/templates/templates.json';
+import { HEART_FINDINGS } from './heartFindings.ts';
+
+const template = withImpliedTies((templates as ReportTemplate[]).find(({ id }) => id === 'сердце-норма')!);
+/** As for a study with a cine. */
+const sections = template.sections.map((section) => ({ ...section, x: section.x.replace(/⟨([^|⟩]*)⟩/g, '$1') }));
+const normal = { ...template, sections };
+
+test.each([
+  ['leftWeak', 'Общая сократимость сохранена'],
+  ['leftUnjudged', 'Общая сократимость сохранена'],
+  ['leftLarge', 'Не расширен'],
+  ['enhancementUnjudged', 'не выявлено'],
+] as const)('the ready text of a normal heart gives way to %s', (finding, denied) => {
+  const report = newReport(normal);
+  const at = normal.sections.findIndex(
+    ({ t }) => t === (finding === 'enhancementUnjudged' ? 'Миокард' : 'Количественные показатели'),
+  );
+  addResult(report, { source: 'heart', text: 'ЛЖ: КДО 100 мл.', finds: [HEART_FINDINGS[finding]] }, at);
+  const read = withResultsSaid(report, normal, report.results);
+  const struck = judgeTemplate(read.report, read.template)
+    .flat()
+    .filter((sentence) => sentence.struck);
+  expect(struck.map(({ notation }) => notation).join()).toContain(denied);
+});

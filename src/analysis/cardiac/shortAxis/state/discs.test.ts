@@ -1,0 +1,101 @@
+import { describe, expect, test } from 'vitest';
+import {
+  DIASTOLE,
+  heartCine,
+  heartLabel,
+  heartStudy,
+  labelVolume,
+  SYSTOLE,
+} from '../../../../../test/studies/heart.ts';
+import { readStudy } from '../../../../../test/studies/images.ts';
+import type { SeriesDescription } from '../../../../../test/studies/study.ts';
+import type { ImageRecord } from '../../../../base/records/images.ts';
+import { groupImages } from '../../../../dicom/grouping/groupImages.ts';
+import { cineCandidates } from '../../series/shortAxisSeries.ts';
+import { applyRegion } from '../core/cellEdits.ts';
+import { putSlice, sliceOf } from '../core/labels.ts';
+import { type Analysis, createAnalysis } from './analysis.ts';
+import { functionFinds, results, warnings } from './functionResults.ts';
+import { functionLines } from './reportLines.ts';
+
+/** Eight slices of 100 ml in diastole and 40 ml in systole, 10 mm apart. */
+const SLICES = [0, 1, 2, 3, 4, 5, 6, 7];
+const small = { rows: 10, cols: 10, phantom: 0 };
+const atLevel = (z: number, more: SeriesDescription = {}): SeriesDescription =>
+  heartCine({ ...small, slices: 1, centre: [0, 0, 10 * z - 35], ...more });
+
+function outlined(images: ImageRecord[]): Analysis {
+  const a = createAnalysis(cineCandidates(groupImages(images))[0]!);
+  a.crop = [0, 0];
+  for (const [t, shape] of [
+    [0, DIASTOLE],
+    [9, SYSTOLE],
+  ] as const)
+    a.labels[t] = labelVolume(a.nz, (x, y) => heartLabel(shape, x, y));
+  return a;
+}
+
+describe('a heart', () => {
+  const changed = (at: number[], more: SeriesDescription) => SLICES.map((z) => atLevel(z, at.includes(z) ? more : {}));
+  const whole = heartCine(small);
+  const twice = (images: ImageRecord[], again: (image: ImageRecord) => boolean) => [
+    ...images,
+    ...images
+      .filter(again)
+      .map((image) => ({ ...image, sopUid: `${image.sopUid}.2`, filePath: `${image.filePath}.2` })),
+  ];
+
+  test.each<[string, SeriesDescription[], number, string?, ((images: ImageRecord[]) => ImageRecord[])?]>([
+    ['with a series a slice', changed([], {}), 8],
+    ['without an image', changed([5], { lacks: ({ phase }) => phase === 3 }), 8, 'не хватает снимков (1)'],
+    ['with three slices of 24 phases', changed([1, 2, 6], { phases: 24 }), 8, 'не хватает снимков (3)'],
+    ['with a slice in larger pixels', changed([4], { rows: 5, cols: 5, spacing: 2 }), 8],
+    ['with a slice in a wider field', changed([4], { spacing: 3 }), 7, 'другое поле обзора или наклон (серия 5)'],
+    ['without a slice', SLICES.toSpliced(4, 1).map((z) => atLevel(z)), 7, 'Не хватает срезов (между 4–5)'],
+    ['with a slice taken again 2 mm off', [...changed([], {}), atLevel(4.2)], 8],
+    ['in one series, without a slice', [heartCine({ ...small, lacks: ({ slice }) => slice === 3 })], 7, '(между 3–4)'],
+    ['in one series, without an image', [whole], 8, 'не хватает снимков (1)', (images) => images.toSpliced(77, 1)],
+    ['stored twice', [whole], 8, undefined, (images) => twice(images, () => true)],
+    [
+      'with a slice stored twice',
+      [whole],
+      8,
+      undefined,
+      (images) => twice(images, ({ position }) => position![2] === 5),
+    ],
+  ])('%s has its volumes, and tells what it lacks', async (_name, series, nz, told, change = (images) => images) => {
+    const a = outlined(change(await readStudy(heartStudy(...series))));
+    const r = results(a)!;
+    expect([a.nz, a.nt, r.edv, r.esv, r.rvedv].map(Math.round)).toEqual([nz, 25, 100, 40, 100]);
+    const doubts = warnings(a, r).filter((text) => !text.includes('Обведены не все фазы'));
+    if (told) expect([doubts.join(), functionLines(a, r).join()]).toEqual(Array(2).fill(expect.stringContaining(told)));
+    else expect(doubts).toEqual([]);
+  });
+});
+
+test('a slice that has lost its inner line takes the volume of its neighbours, and is named', async () => {
+  const a = outlined(await readStudy(heartStudy(heartCine(small))));
+  // Among the others, and at the base.
+  for (const z of [3, 7]) putSlice(a.labels[9]!, z, applyRegion(sliceOf(a.labels[9]!, z), 'endo', null));
+  const r = results(a)!;
+  expect([r.esv, r.ef].map(Math.round)).toEqual([40, 60]);
+  expect(functionLines(a, r).join()).toContain('нет контура на 4, 8.');
+});
+
+test.each([
+  ['034Y', true],
+  ['', true],
+  ['009Y', false],
+  ['011M', false],
+])('a patient of "%s" is compared with adults: %s', async (PatientAge, compared) => {
+  const study = heartStudy(heartCine(small));
+  const a = outlined(await readStudy({ ...study, tags: { ...study.tags, PatientAge } }));
+  expect(!!results(a)!.ref).toBe(compared);
+});
+
+test('an ejection fraction that was refused is not called normal', async () => {
+  const a = outlined(await readStudy(heartStudy(heartCine(small))));
+  expect(functionFinds(results(a)!)).toEqual([]);
+  a.lock = { ed: 9, es: 0, rved: 0, rves: 9 };
+  expect(functionFinds(results(a)!)).toEqual([expect.objectContaining({ says: 'Неясный выброс левого желудочка' })]);
+});
