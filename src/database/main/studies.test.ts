@@ -325,6 +325,5 @@ test('who shows the list hears only what is new, also of notes', async () => {
   await api.db.remove('1.3');
   expect((await api.db.news(0)).uids).toEqual(['1.2']);
   await api.db.importDrop([join(root, 'disc')]);
-  await api.notes.load('1.3');
-  expect(await api.db.list()).toMatchObject([{}, { studyUid: '1.3', summary: { note: 'Контроль' } }]);
+  await expect.poll(() => api.db.list()).toMatchObject([{}, { studyUid: '1.3', summary: { note: 'Контроль' } }]);
 });

@@ -249,6 +249,8 @@ export interface StudyDatabase {
 export interface Notes {
   /** The study has marks, so it takes no new images once all of it has come. */
   receiveProtected(studyUid: string): boolean;
+  /** Notes outlive their study's place in the database: when it comes back, its line says what they hold. */
+  bringBack(studyUid: string): Promise<void>;
   /** Has the viewers save their work, and asks the doctor about what could not be saved. False calls quitting off. */
   mayQuit(): Promise<boolean>;
 }

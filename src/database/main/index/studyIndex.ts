@@ -63,7 +63,9 @@ export function createStudyIndex(program: Program): StudyIndex {
       const transfer = entry.folder === null ? undefined : transfers.get(entry.studyUid);
       if (transfer) transfers.delete(entry.studyUid);
       const taken = transfer ? { ...entry, transfer } : entry;
+      const isNew = !entries.has(entry.studyUid);
       entries.set(entry.studyUid, taken);
+      if (isNew) void program.notes.bringBack(entry.studyUid);
       return taken;
     },
     change(studyUid, changes) {

@@ -35,12 +35,17 @@ export function createNotes(program: Program): Notes {
         bridge.send(viewer, 'notes.onDerivedRegions', studyUid);
   }
 
+  function bringBack(studyUid: string): Promise<void> {
+    return inTurn(async () => {
+      const notes = await files.read(studyUid);
+      if (notes) await program.studies.setSummary(studyUid, summaryOf(mergeNotes(notes, {})));
+    }).catch((error) => program.log.record('main', `notes: ${error.code ?? error}`));
+  }
+
   bridge.handle('notes.load', async (_source, studyUid) => {
     if (typeof studyUid !== 'string') return null;
     const notes = await inTurn(() => files.load(studyUid));
-    // A study that was deleted and copied again still has its notes, and its line in the list doesn't say so yet.
-    if (notes && !('setAside' in notes) && !program.studies.get(studyUid)?.summary)
-      program.studies.setSummary(studyUid, summaryOf(mergeNotes(notes, {})));
+    if (notes && !program.studies.get(studyUid)?.summary) void bringBack(studyUid);
     return notes as NotesFile | { setAside: true } | null;
   });
   bridge.handle('notes.save', async ({ window }, studyUid, update) => {
@@ -48,5 +53,5 @@ export function createNotes(program: Program): Notes {
     return program.work.track(inTurn(() => save(window, studyUid, update as Untested)));
   });
 
-  return { receiveProtected: protection.receiveProtected, mayQuit: holdUnsaved(program) };
+  return { bringBack, receiveProtected: protection.receiveProtected, mayQuit: holdUnsaved(program) };
 }

@@ -38,6 +38,15 @@ export function openNotesFiles(userData: string) {
       return damaged ? { setAside: true } : null;
     },
 
+    /** Leaves a damaged file to `load`, whose caller tells the doctor. */
+    async read(studyUid: string): Promise<Untested | undefined> {
+      for (const file of filesOf(studyUid)) {
+        const stored = await readRecord(file);
+        if (stored) return stored;
+      }
+      return undefined;
+    },
+
     /** False when the notes are too long. Fails when their folder refuses them, even if they found another place. */
     async write(studyUid: string, notes: NotesFile): Promise<boolean> {
       const text = JSON.stringify(notes);
