@@ -49,7 +49,7 @@ test.each<[string, (liver: ReportSection, ducts: ReportSection, kidneys: ReportS
   [
     'a measured number',
     (_, ducts) => (ducts.tpl = ducts.tpl.replace(/<span.*<\/span>/, htmlOf([{ tpl: '5 мм', vals: [7] }]))),
-    [LIVER, DUCTS.replace('—', '7'), ''],
+    [LIVER, 'Не расширены. Общий проток диаметром 7 мм.', ''],
   ],
 ])('an earlier decision holds until something changes that it was made from: %s', (_, change, expected) => {
   const report = handedOutReport();

@@ -29,7 +29,8 @@ function slotFor(measure: ReportMeasure): Element | undefined {
   const slot = clicked.find((element) => takes(readSlot(element), measure));
   // In the simple window the doctor dictates what was measured, and the number belongs to those words.
   if (slot || isSimple()) return slot;
-  return [...view.tpl.querySelectorAll('.rslot')].find((element) => {
+  // What was said in place of the ready text is what was measured.
+  return [...view.tpl.querySelectorAll('.rslot:not(.rep-struck *)')].find((element) => {
     const free = readSlot(element);
     return takes(free, measure) && isLikely(free, measure);
   });

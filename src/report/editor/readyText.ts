@@ -28,7 +28,7 @@ import {
 import { COMPARISON, type OpenReport, PREAMBLE } from './openReport.ts';
 import { norm } from './phrases.ts';
 import type { ConfirmedContent } from './sectionText.ts';
-import { type Settled, settle } from './unfilled.ts';
+import { type Range, type Settled, settle, settleWith } from './unfilled.ts';
 
 export interface TemplateSentence extends Settled {
   /** With the white space after it. */
@@ -40,6 +40,10 @@ export interface TemplateSentence extends Settled {
   /** What was said in its place. */
   because: string;
 }
+
+const FIELD = '\ue000';
+/** To the next comma, or from the last one. */
+const DENIAL = new RegExp(`(?:^| )(?:не|без) [^,.${FIELD}]*,|,[^,${FIELD}]* (?:не|без) [^,.${FIELD}]*(?=[,.])`, 'gi');
 
 const notationOf = (pieces: readonly Piece[]) => tidyText(exactText(pieces, 'notation'));
 const ENDED = /[.!?]\s+$|\n\s*$/;
@@ -69,6 +73,16 @@ const settledBeside = memoizeByText((stock) =>
     }),
   ),
 );
+
+/** «Аорта не расширена, диаметром 50 мм»: the number is the doctor's, but not what the template denies beside it. */
+function withoutDenials({ pieces, cuts }: Pick<TemplateSentence, 'pieces' | 'cuts'>): Settled {
+  const text = pieces.map((piece) => (typeof piece === 'string' ? piece : FIELD)).join('');
+  const denials = Array.from(text.matchAll(DENIAL), ({ index, 0: { length } }): Range => [index, index + length]);
+  return settleWith(
+    pieces,
+    [...cuts, ...denials].sort(([one], [other]) => one - other),
+  );
+}
 
 const sourceOf = ({ t }: ReportSection, template?: Pick<ReportTemplate, 'sections'>): TemplateSection | undefined =>
   template?.sections.find((section) => section.t === t);
@@ -216,17 +230,18 @@ export function judgeTemplate(
       const { pieces, notation } = sentence;
       const decided = section.stays?.[notation];
       // What the doctor typed, chose or measured is never dropped unasked.
-      const isOwn =
-        (stock && !stock.has(notation)) ||
-        pieces.some((piece) => isPicked(piece) || (isMeasured(piece) && !said[i]!.includes(exactText([piece]))));
+      const isOwn = (stock && !stock.has(notation)) || pieces.some(isPicked);
+      const hasMeasured = pieces.some((piece) => isMeasured(piece) && !said[i]!.includes(exactText([piece])));
       const again = repeated.find((one) => one.includes(` ${norm(text)} `));
       // The conclusion of a built-in template may itself tell of a finding; that of an own one was another patient's.
       const isKept = isOwn || (section.k === 'concl' && !described[i] && !template?.user && !saysNormal(text));
       const because = isKept ? '' : (findingFor(text) ?? again ?? '');
-      const struck = decided === undefined ? because !== '' : !decided;
+      const isDenied = decided === undefined ? because !== '' : !decided;
+      const struck = isDenied && !(decided === undefined && hasMeasured);
       const lacksConclusion = struck && section.k === 'concl' && decided === undefined && !said[i]!.trim();
       return {
         ...sentence,
+        ...(isDenied && !struck && withoutDenials(sentence)),
         asks: struck ? lacksConclusion : sentence.asks && !decided,
         struck,
         because,

@@ -33,7 +33,7 @@ const DONE = '\ue002';
 const letterOf = (piece: Piece) =>
   typeof piece === 'string' ? piece : isOpenSlot(piece) ? SLOT : isOpenChoice(piece) ? CHOICE : DONE;
 
-type Range = [from: number, to: number];
+export type Range = [from: number, to: number];
 
 const FIELD = new RegExp(`[${SLOT}${CHOICE}]`);
 

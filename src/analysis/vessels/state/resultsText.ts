@@ -9,7 +9,7 @@ import { addToReport, followInReport, type ProgramResult } from '../../../report
 import { report } from '../../../report/report.ts';
 import { app } from '../../../viewer/display/app.ts';
 import { dateText } from '../core/comparison.ts';
-import { cmAt, num } from '../core/line.ts';
+import { cmAt, type Lumen, num } from '../core/line.ts';
 import type { MeasuredVessel } from '../core/part.ts';
 import { comparison, isLaterStudy } from './history.ts';
 import { finishedVessel } from './outlining.ts';
@@ -51,28 +51,29 @@ function resultLines(vessel: MeasuredVessel | null, section: number): string[] {
   ];
 }
 
-/** The outer diameter from which even an aorta is wide. */
+/** The diameter from which even an aorta is wide. */
 const WIDE_MM = { abdomen: 30, other: 40 };
 
 /** What a doctor would say of these measures: the ready text of a report may not deny it. */
 /* no-i18n */
-function findsOf({ measures }: VesselEntry, vessel: string): ResultFinding[] {
-  const said = measures.flatMap(({ kind, value }) => {
+function findsOf({ measures, group }: VesselEntry, vessel: string, section: Lumen | null | undefined): ResultFinding[] {
+  const wide = WIDE_MM[state.region === 'aorta' ? 'abdomen' : 'other'];
+  const isWide = group !== 'vein' && section && !section.small && !section.doubtful && section.dmean >= wide;
+  const measured = measures.flatMap(({ kind, value }) => {
     if (kind === 'aneurysm' || kind === 'evar') return `Аневризма: ${vessel}`;
     if (kind === 'stenosis') return value === 0 ? [] : `Стеноз: ${vessel}`;
-    return kind === 'wall' && value! >= WIDE_MM[state.region === 'aorta' ? 'abdomen' : 'other']
-      ? `Расширение: ${vessel}`
-      : [];
+    return kind === 'wall' && value! >= wide ? `Расширение: ${vessel}` : [];
   });
+  const said = isWide ? [...measured, `Расширение: ${vessel}`] : measured;
   return [...new Set(said)].map((says) => ({ says }));
 }
 
 /* no-i18n */
-function resultOf(lines: string[], source: string): ProgramResult {
+function resultOf(lines: string[], source: string, section: Lumen | null | undefined): ProgramResult {
   const { name, group } = current();
   // «Почечная справа» by itself might be a kidney.
   const vessel = `${name} ${group === 'vein' ? 'вена' : 'артерия'}`;
-  const finds = findsOf(current(), vessel);
+  const finds = findsOf(current(), vessel, section);
   return { source, about: finds[0]?.says ?? `Стеноз: ${vessel}`, lines, finds };
 }
 
@@ -87,7 +88,7 @@ export async function copyResults(): Promise<void> {
     return;
   }
   const source = current().report?.source ?? `vessel-${crypto.randomUUID()}`;
-  const adding = report.open && addToReport(seriesMeta().study, resultOf(lines, source));
+  const adding = report.open && addToReport(seriesMeta().study, resultOf(lines, source, vessel?.Q[section]));
   if (adding) {
     // Before it stands there: the window may be closing.
     current().report = { source, section };
@@ -107,7 +108,7 @@ function followMeasures(): void {
   if (!reported || !vessel || !study || state.job) return;
   const lines = resultLines(vessel, reported.section);
   if (!lines.length) return;
-  followInReport(study, resultOf(lines, reported.source), () =>
+  followInReport(study, resultOf(lines, reported.source, vessel.Q[reported.section]), () =>
     showStatus('В описании стоит другой результат этого сосуда. «Скопировать в описание» заменит его'),
   );
 }

@@ -25,7 +25,15 @@ const isMethod = (sentence: string): boolean => describing.suits(sentence)[0]?.t
 const tailsOf = (sentence: string): string[] =>
   sentence.split(/(?<!(?<![а-яё])без [^,]*), (?!\d)/i).map((_, i, clauses) => clauses.slice(i).join(', '));
 
+/** «ФВ 60%», «160 г», «индекс 0,8», but neither «L4», «3 группы» nor a size that a slot holds. */
+const MEASURED =
+  /(?<![а-яёa-z\d.,][-–]?)\d+(?:[.,]\d+)?(?:\s?%|\s?[а-яёa-z]{1,3}(?:[/²³]|(?![а-яёa-z]))|(?=\s*(?:[,;)]|\.?$)))/i;
+const withoutSlots = (marked: string): string => marked.replace(/⟦[^⟧]*⟧/g, '');
+
 const holdsFinding = (sentence: string): boolean => !isMethod(sentence) && tailsOf(sentence).some(tellsOfFinding);
+
+const isMeasurement = (marked: string, sentence: string): boolean =>
+  !isMethod(sentence) && MEASURED.test(withoutSlots(marked));
 
 const POINTS_BACK = /(?<![а-яё])(?:е[её]|его|их|н[её]м|ней|них)(?![а-яё])/i;
 
@@ -40,7 +48,7 @@ function withoutFound({ t, x }: TemplateSection): string {
         if (hasChoice(one)) found = '';
         else if (holdsFinding(sentence)) found = sentence;
         else if (!isOfLast) found = '';
-        return !found;
+        return !found && !isMeasurement(one, sentence);
       })
       .join(' '),
   );

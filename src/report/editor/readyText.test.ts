@@ -1,0 +1,21 @@
+// @vitest-environment jsdom
+import { expect, test } from 'vitest';
+import type { ReportTemplate } from '../../base/records/report.ts';
+import { htmlOf, isSlot, piecesOf, textOf } from './markup.ts';
+import { newReport } from './openReport.ts';
+import { judgeTemplate, withoutStruck } from './readyText.ts';
+
+test.each([
+  ['Брюшная аорта не расширена, диаметром ⟦18 мм⟧.', 'Брюшная аорта диаметром 50 мм.'],
+  ['Не увеличена, размер доли ⟦145 мм⟧. Структура однородная.', 'Размер доли 50 мм.'],
+  ['Общий проток диаметром ⟦5 мм⟧, без дефектов.', 'Общий проток диаметром 50 мм.'],
+])('of «%s» the measured number stays beside a finding: "%s"', (x, expected) => {
+  const template: ReportTemplate = { id: 'a', name: 'A', group: '', sections: [{ t: 'Сосуды', x }] };
+  const report = newReport(template);
+  const [section] = report.sections;
+  section!.tpl = htmlOf(piecesOf(section!.tpl).map((piece) => (isSlot(piece) ? { ...piece, vals: [50] } : piece)));
+  const leaving = () => textOf(withoutStruck(report.sections, judgeTemplate(report, template))[0]!.tpl).trim();
+  expect(leaving()).toBe(x.replace(/⟦.*⟧/, '50 мм'));
+  section!.said = 'Расширение аневризматическое.';
+  expect(leaving()).toBe(expected);
+});
