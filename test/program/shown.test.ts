@@ -2,7 +2,8 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import type { NotesFile } from '../../src/base/records/notes.ts';
-import type { StudyDescription } from '../studies/study.ts';
+import { testFolder } from '../programRig.ts';
+import { type StudyDescription, writeStudy } from '../studies/study.ts';
 import { type InViewer, startViewer, type ViewerPage } from './viewerPage.ts';
 
 /** All that is recorded of a patient bears his mark. */
@@ -135,6 +136,55 @@ test('a name that is being typed stays with its measurement when the doctor turn
   await page.keyboard.type('third');
   await nameOf(1);
   await viewer.shows('#measure-list b', 'third');
+});
+
+test('what is being typed while the next patient is opened stays with the last one, and picks no tool', async () => {
+  const viewer = await startViewer(study('ALFA'));
+  const { page, program } = viewer;
+  const beta = await writeStudy(testFolder(), study('BETA'));
+  const files = { ALFA: await viewer.run(({ app }) => app.images.map(({ filePath }) => filePath)), BETA: beta.files };
+  await page.setViewport({ width: 1600, height: 900 });
+  await viewer.run(async ({ Notes, Report }) => {
+    localStorage.setItem('osr_report_simple', '0');
+    Notes.toggle(true);
+    await Report.toggle(true);
+  });
+  const tools = await viewer.run(({ app }) => app.tools);
+  for (const [i, field] of ['#note-text', '.active > .rep-said', '.text-note', '#report-typed'].entries()) {
+    const [now, next] = i % 2 ? (['BETA', 'ALFA'] as const) : (['ALFA', 'BETA'] as const);
+    await viewer.shows('#report-study', now);
+    await page.waitForSelector('.active > .rep-said');
+    if (field === '.text-note') {
+      await viewer.run(({ app }) => {
+        app.tools.left = 'text';
+      });
+      await viewer.click(0, [10, 10]);
+      await page.waitForSelector('.text-note:focus');
+    } else await page.click(field);
+    await page.keyboard.type(`${now}${i}`);
+    program.viewerOpening.open(files[next], { focusStudy: study(next).uid });
+    while ((await active(viewer)) === now) await page.keyboard.type('k');
+    await page.keyboard.type('kkkkkkkkkkkk');
+    await viewer.run(({ app }, { left }) => {
+      app.tools.left = left;
+    }, tools);
+  }
+  const typedFor = (mark: string) =>
+    viewer.run(async ({ Notes, app }, uid) => {
+      const file = await api.report.load(uid);
+      const sections = file && 'sections' in file ? file.sections : [];
+      return {
+        note: Notes.noteOf(uid),
+        report: sections.map(({ said }) => said).join(''),
+        marks: [...app.measures.values()].flat().map((mark) => mark.type === 'text' && mark.text),
+        keys: Notes.keysOf(uid),
+      };
+    }, study(mark).uid!);
+  const marks = [expect.stringMatching(/^ALFA2k*$/)];
+  const note = expect.stringMatching(/^ALFA0k*$/);
+  expect(await typedFor('ALFA')).toEqual({ note, report: '', marks, keys: [] });
+  const report = expect.stringMatching(/^BETA1k*(?:<br>|\W)+BETA3k*\W*$/);
+  expect(await typedFor('BETA')).toEqual({ note: '', report, marks, keys: [] });
 });
 
 test('an offer or a question leaves with its patient, also one that still waits for the database', async () => {

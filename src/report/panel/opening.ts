@@ -3,6 +3,7 @@ import type { ReportFile } from '../../base/records/report.ts';
 import type { StudyRecord } from '../../base/records/series.ts';
 import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
 import { T } from '../../i18n/language.ts';
+import { endTypingIn } from '../../kit/typingOn.ts';
 import { studyDay, studyLine } from '../../viewer/display/names.ts';
 import { shownStudy } from '../../viewer/display/openStudies.ts';
 import { monitorLink } from '../../viewer/workspace/monitors/monitorLink.ts';
@@ -99,6 +100,7 @@ function drawStudyLine(): void {
 }
 
 export function showReport(held: StudyReport | null): void {
+  if (panel.shown) endTypingIn(ui.root);
   void saveNow();
   panel.shown = held;
   if (held) reportOn(held.key);

@@ -1,5 +1,6 @@
 /** The report as a Word document, in the doctor's form where there is one. */
 import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
+import { untilArrived } from '../../kit/unsavedWork.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
 import { extensions } from '../editor/extensions.ts';
 import { leavingNotes, mayLeave } from '../editor/output.ts';
@@ -44,9 +45,8 @@ export async function openInWord(): Promise<void> {
   const notes = leavingNotes();
   writing = true;
   drawWordButton();
-  const written = await api.report
-    .word(name, finished, formFields(study), held.report.tpl, selectedWordFrames(held))
-    .catch(console.error);
+  const document = api.report.word(name, finished, formFields(study), held.report.tpl, selectedWordFrames(held));
+  const written = await untilArrived(document).catch(console.error);
   writing = false;
   drawWordButton();
   if (!written) return tell('Не удалось сохранить документ Word');

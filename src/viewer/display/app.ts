@@ -94,6 +94,8 @@ export interface AppState {
   maxVp?: Viewport | null;
   /** Nothing but images is shown, on the whole screen. */
   clean?: boolean;
+  /** Another study was asked for and is being read: until then the window shows nobody. */
+  awaiting?: boolean;
   /** The second window of a pair on two monitors. */
   monitorView: boolean;
   /** Opened for one analysis program; never saves or restores the study's session. */

@@ -16,13 +16,15 @@ export const studiesInView = (): StudyRecord[] => [
   ...new Set(app.viewports.flatMap(({ series }) => studyOf(series) ?? [])),
 ];
 
-/** The study being read. The active viewport may be an empty one. */
-export const shownStudy = (): StudyRecord | undefined =>
-  studyOf(app.active?.series) ?? studiesInView()[0] ?? app.studies[0];
+/** The active viewport may be an empty one. */
+const activeStudy = () => studyOf(app.active?.series) ?? studiesInView()[0] ?? app.studies[0];
 
-/** The patient being read. */
+/** The study being read. */
+export const shownStudy = (): StudyRecord | undefined => (app.awaiting ? undefined : activeStudy());
+
+/** The patient being read, or about to be. */
 export function currentPatient(): PatientRecord | undefined {
-  const study = shownStudy();
+  const study = activeStudy();
   return app.patients.find(({ studies }) => study && studies.includes(study));
 }
 

@@ -39,7 +39,7 @@ function tell(): void {
   pending = false;
   const before = told;
   told = look();
-  const same = told.series === before.series && told.lastRead === before.lastRead;
+  const same = told.study === before.study && told.series === before.series && told.lastRead === before.lastRead;
   if (same && equal(told.inViewports, before.inViewports) && equal(told.open, before.open)) return;
   viewerEvents.emit('shownChanged', told, before);
 }
@@ -49,6 +49,13 @@ export function checkShown(): void {
   if (pending) return;
   pending = true;
   queueMicrotask(tell);
+}
+
+/** Images and panels leave together, so that nobody writes of one patient in the report of another. */
+export function setAwaiting(on: boolean): void {
+  app.awaiting = on;
+  document.querySelector('.viewer-main')!.classList.toggle('awaiting', on);
+  checkShown();
 }
 
 const keyOf = (study: StudyRecord | undefined) => study && keyOfStudy(study);

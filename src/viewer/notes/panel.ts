@@ -5,6 +5,7 @@ import type { StudyRecord } from '../../base/records/series.ts';
 import { T } from '../../i18n/language.ts';
 import { byId, el } from '../../kit/dom.ts';
 import type { FindingAction } from '../../kit/hotkeys/actions.ts';
+import { endTypingIn } from '../../kit/typingOn.ts';
 import { app } from '../display/app.ts';
 import { studyLine } from '../display/names.ts';
 import { shownStudy } from '../display/openStudies.ts';
@@ -94,6 +95,7 @@ export function createPanel() {
     const kept = !!shown && canKeepNotes(uid);
     byId('notes-study').textContent = shown ? studyLine(shown) : T('Нет открытого исследования');
     if (uid !== shownUid) {
+      endTypingIn(panel);
       findingList.keepName();
       state.textContent = shown && !kept ? NO_UID : '';
     }

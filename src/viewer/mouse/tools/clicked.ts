@@ -3,7 +3,9 @@
 import type { ImagePoint } from '../../../base/records/points.ts';
 import { T } from '../../../i18n/language.ts';
 import { el } from '../../../kit/dom.ts';
+import { endTypingIn } from '../../../kit/typingOn.ts';
 import { setTyping } from '../../../kit/unsavedWork.ts';
+import { viewerEvents } from '../../display/events.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { commit } from '../../measurements/commit.ts';
 import { measureKeyOf } from '../../measurements/lists/viewportLists.ts';
@@ -25,9 +27,14 @@ function editText(viewport: Viewport, point: ImagePoint, x: number, y: number): 
   const field = el('input', { type: 'text', className: 'field text-note', placeholder: T('Текст…') });
   let open = true;
   const keep = () => end(true);
+  const leave = viewerEvents.on('beforeTurningAway', () => {
+    endTypingIn(viewport.el);
+    keep();
+  });
   const end = (isKept: boolean) => {
     if (!open) return;
     open = false;
+    leave();
     setTyping(keep, false);
     const text = field.value.trim();
     field.remove();

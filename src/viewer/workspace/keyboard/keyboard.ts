@@ -92,7 +92,7 @@ export function startKeyboard(): void {
     // A cardiac window covers the images and has keys of its own.
     if (document.body.classList.contains('vurare-mode')) return;
     // The viewports are hidden then, and nothing may happen to them unseen.
-    if (use('View3d')?.open3d) return;
+    if (app.awaiting || use('View3d')?.open3d) return;
     if (!event.defaultPrevented && handle(event)) event.preventDefault();
   });
 }

@@ -7,12 +7,14 @@ import { T } from '../../../i18n/language.ts';
 import { provide, use } from '../../../kit/registry.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
+import { viewerEvents } from '../../display/events.ts';
 import { setActive } from '../../display/grid/activeViewport.ts';
 import { setClean } from '../../display/grid/enlarging.ts';
 import { setLayout } from '../../display/grid/grid.ts';
 import { leaveModes } from '../../display/modes.ts';
 import { studyOf } from '../../display/openStudies.ts';
 import { refreshUi } from '../../display/redraw.ts';
+import { setAwaiting } from '../../display/shown.ts';
 import { closeAllStudies, removeStudy } from '../../studies/closeStudy.ts';
 import { compareWithStored } from '../../studies/compare/compareStored.ts';
 import { compareWith } from '../../studies/compare/comparison.ts';
@@ -81,10 +83,10 @@ async function openOrdered(paths: string[], options: ViewerOpenOptions): Promise
 /** The window comes forward at once. Until the study has been read, nobody sees the last patient's images in it. */
 async function withoutOthers(study: string | undefined, load: () => Promise<unknown>): Promise<void> {
   const shown = app.viewports.flatMap(({ series }) => studyOf(series)?.uid ?? []);
-  const { classList } = document.querySelector('.viewer-main')!;
   const awaits = shown.length > 0 && !shown.includes(study ?? '');
-  classList.toggle('awaiting', awaits);
-  const read = load().finally(() => classList.remove('awaiting'));
+  if (awaits) viewerEvents.emit('beforeTurningAway');
+  setAwaiting(awaits);
+  const read = load().finally(() => setAwaiting(false));
   await (awaits ? emptyUntil(read) : read);
 }
 

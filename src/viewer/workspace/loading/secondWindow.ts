@@ -4,6 +4,7 @@ import { type AppState, app } from '../../display/app.ts';
 import { setLayout } from '../../display/grid/grid.ts';
 import { applyGridSizes } from '../../display/grid/splitters.ts';
 import { refreshUi } from '../../display/redraw.ts';
+import { setAwaiting } from '../../display/shown.ts';
 import { closeAllStudies } from '../../studies/closeStudy.ts';
 import { monitorLink } from '../monitors/monitorLink.ts';
 
@@ -28,8 +29,7 @@ function layOut({ layout = '1x1', ...sizes }: Grid): void {
 /** Nobody is seen until `open` has shown the study in one viewport. It gives false when there is none to show. */
 export function inPlaceOfLast(open: () => Promise<boolean>): Promise<void> {
   const isWanted = orders.begin();
-  const { classList } = document.querySelector('.viewer-main')!;
-  classList.add('awaiting');
+  setAwaiting(true);
   monitorLink.startLoading();
 
   async function turn(): Promise<void> {
@@ -41,7 +41,7 @@ export function inPlaceOfLast(open: () => Promise<boolean>): Promise<void> {
     if (isShown) layOut(grid);
     // What was read too late stays out of sight, and marks that could not be saved.
     if (!isWanted()) return;
-    if (isShown || isEmpty) classList.remove('awaiting');
+    if (isShown || isEmpty) setAwaiting(false);
     if (isShown) monitorLink.ready();
   }
 
