@@ -5,7 +5,7 @@ import { use } from '../kit/registry.ts';
 import { openSettings } from '../kit/settings/settings.ts';
 import { showStatus } from '../kit/status/status.ts';
 import { importStudies } from './changing/copying.ts';
-import { exportStudy, sendMenu } from './changing/exportAndSend.ts';
+import { exportStudies, sendMenu } from './changing/exportAndSend.ts';
 import { removeLabel, removeStudies } from './changing/removing.ts';
 import { searchLine } from './filters/controls.ts';
 import { selectedStudy } from './list/selection.ts';
@@ -66,12 +66,12 @@ const WITH_STUDY: Record<string, Command> = {
     icon: 'burn',
     run: () => use('Burn')?.open(),
   },
-  export: { name: 'Экспорт', icon: 'export', run: () => void exportStudy(false) },
+  export: { name: 'Экспорт', icon: 'export', run: () => void exportStudies(false) },
   anonymous: {
     name: 'Обезличить',
     hint: 'Экспорт без имени и других данных пациента',
     icon: 'anon',
-    run: () => void exportStudy(true),
+    run: () => void exportStudies(true),
   },
   tags: {
     name: 'Метаданные',

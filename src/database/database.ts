@@ -4,6 +4,7 @@ import { finishPacs } from './arriving/following.ts';
 import { startPacs } from './arriving/tracking.ts';
 import { pacsStatus } from './arriving/transfers.ts';
 import { refreshList } from './list/refresh.ts';
+import { markedStudies } from './list/selection.ts';
 import { openStudy } from './opening/openStudy.ts';
 import { mediaStudies } from './opening/samePatient.ts';
 import { openSaveSearch } from './savedSearches/searchList.ts';
@@ -11,7 +12,7 @@ import { state } from './state.ts';
 
 export const Database = {
   refresh: refreshList,
-  selected: () => state.selected,
+  marked: markedStudies,
   all: () => state.all,
   open: openStudy,
   mediaStudies,

@@ -1,12 +1,11 @@
 /** `Export` as the database window and the viewers both have it. The dialog is loaded when it is first opened. */
-import type { OpenedStudy, StudyListEntry } from '../base/records/studies.ts';
 import { provide } from '../kit/registry.ts';
 import type { Viewport } from '../viewer/display/viewport.ts';
 import type { ExportSource } from './dialog/source.ts';
+import type { StudyToExport } from './severalStudies.ts';
 
 export interface StudyContext {
-  study: Pick<StudyListEntry, 'studyUid' | 'patientId' | 'patientName' | 'birth' | 'date' | 'desc'>;
-  opened: OpenedStudy;
+  studies: StudyToExport[];
   /** Switches de-identification; without it the doctor's last choice stands. */
   anonymize?: boolean;
 }

@@ -159,6 +159,27 @@ test('deletes what was picked, closes it in the viewers and names what failed', 
   ]);
 });
 
+test('sends what is marked, and says which studies did not arrive', async () => {
+  const page = await open({
+    'db.open': { files: ['/1.dcm'], missing: 0, cutOff: false, refused: 0 },
+    'pacs.nodes': [{ id: 'a', name: 'Архив' }],
+    'pacs.send': { ok: false, error: 'Нет связи' },
+  });
+  await page.click(row('new'));
+  await page.keyboard.down('Control');
+  for (const uid of ['other', 'anon1', 'other']) await page.click(row(uid));
+  await page.keyboard.up('Control');
+  const marked = await page.$$eval('#db-table tr.selected', (rows) => rows.map((one) => one.dataset.uid));
+  expect(marked).toEqual(['new', 'anon1']);
+  await page.click('[data-command=send]');
+  await page.click('#menu .menu-item');
+  await page.waitForFunction(() => document.querySelector('#status')!.textContent!.includes('Нет связи'));
+  expect(await requests(page, 'pacs.send')).toHaveLength(2);
+  expect(await status(page)).toBe(
+    'Отправка в Архив: 0 из 2 · Иванов Иван 01.01.2024, ANONYMOUS 01.01.2019 · Нет связи',
+  );
+});
+
 test('a study on its way has a row that counts, goes with its end, and comes again with new images', async () => {
   const page = await open();
   const arrive = (count: number) =>

@@ -273,7 +273,7 @@ test('the next patient is de-identified under another ID, unless the doctor type
   await page.evaluate('Database.refresh()');
   let warning = '';
   const offeredId = async (study: number, typed = '') => {
-    await page.click(`[data-uid="${uids[study]}"]`);
+    if (uids[study]) await page.click(`[data-uid="${uids[study]}"]`);
     await page.click('[data-command=anonymous]');
     await page.waitForSelector('#export-dialog[open]');
     if (typed) await page.locator('#exp-id').fill(typed);
@@ -291,6 +291,21 @@ test('the next patient is de-identified under another ID, unless the doctor type
   expect(warning).toBe('');
   expect(await offeredId(0)).toBe('CASE-7');
   expect(warning).toMatch(/^Этот ID уже дан другому пациенту/);
+
+  // Both together: each has a folder and an ID.
+  const out = chooseFolder(program);
+  await page.keyboard.down('Control');
+  await page.click(`[data-uid="${uids[1]}"]`);
+  await page.keyboard.up('Control');
+  expect(await offeredId(-1, 'CASE-8')).toBe('CASE-8');
+  await page.click('[data-command=anonymous]');
+  await page.locator('#exp-go').click();
+  await page.waitForSelector('#exp-reveal', { visible: true });
+  const [folder] = readdirSync(out);
+  expect(readdirSync(join(out, folder!)).map((name) => name.replace(/ \d\d\..*/, ''))).toEqual([
+    'ANON CASE-8',
+    'ANON CASE-8-2',
+  ]);
 });
 
 test('a medium of two studies opens in a browser, from the disk alone', async () => {

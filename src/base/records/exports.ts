@@ -15,6 +15,15 @@ export interface DicomExportOptions {
   id: string;
   /** The private groups with acquisition data stay unless this is false. */
   keepPrivate?: boolean;
+  /** When there are several studies. */
+  studies?: ExportedStudy[];
+}
+
+/** One of several studies in an export: its folder, and the new ID of its patient. */
+export interface ExportedStudy {
+  files: string[];
+  folder: string;
+  id: string;
 }
 
 export interface DicomExportResult {
@@ -24,6 +33,8 @@ export interface DicomExportResult {
   screens: number;
   /** Of the failures, the first few that differ. */
   reasons: string[];
+  /** The files that failed. */
+  lost: string[];
   folder?: string;
 }
 

@@ -1,31 +1,28 @@
-/** Exports the selected study or sends it to a PACS. Whoever selects another one meanwhile has changed their mind. */
+/** Exports the marked studies or sends them to a PACS. Whoever marks others meanwhile has changed their mind. */
 
 import { iconPath } from '../../kit/look/icons.ts';
 import { openMenu } from '../../kit/menu/dropdown.ts';
 import type { MenuEntry } from '../../kit/menu/menuItems.ts';
 import { use } from '../../kit/registry.ts';
-import { selectedStudy } from '../list/selection.ts';
-import { hasFiles } from '../opening/filesOf.ts';
+import { markedStudies } from '../list/selection.ts';
+import { openAll } from '../opening/filesOf.ts';
 import { mayGoOn } from '../opening/gaps.ts';
-import { state } from '../state.ts';
 
-/** The selected study, and whether it has been selected all the time since. */
-function captureSelection() {
-  const study = selectedStudy();
-  const version = state.selectionVersion;
-  return { study, current: () => state.selectionVersion === version && state.selected?.studyUid === study?.studyUid };
+/** The marked studies, and whether they have been marked all the time since. */
+function captureMarked() {
+  const uids = () => markedStudies().map(({ studyUid }) => studyUid);
+  const before = uids().join();
+  return { studies: markedStudies(), current: () => uids().join() === before };
 }
 
-export async function exportStudy(withoutIdentity: boolean): Promise<void> {
-  const { study, current } = captureSelection();
-  if (!study) return;
-  const opened = await api.db.open(study.studyUid);
-  if (current() && hasFiles(opened)) use('Export')?.open({ study, opened, anonymize: withoutIdentity });
+export async function exportStudies(withoutIdentity: boolean): Promise<void> {
+  const { studies, current } = captureMarked();
+  const opened = await openAll(studies);
+  if (current() && opened.length) use('Export')?.open({ studies: opened, anonymize: withoutIdentity });
 }
 
 export async function sendMenu(button: HTMLElement): Promise<void> {
-  const { study, current } = captureSelection();
-  if (!study) return;
+  const { studies, current } = captureMarked();
   const nodes = await api.pacs.nodes();
   if (!current()) return;
   const img = iconPath('pacs');
@@ -35,8 +32,9 @@ export async function sendMenu(button: HTMLElement): Promise<void> {
   openMenu(button, entries, async (id) => {
     if (!current()) return;
     if (id === 'add') return use('Pacs')?.open('nodes');
-    const opened = await api.db.open(study.studyUid);
-    if (!current() || !hasFiles(opened) || !(await mayGoOn([opened], 'Отправить'))) return;
-    void use('Pacs')?.send(id.slice('node:'.length), opened.files, 'исследование');
+    const all = await openAll(studies);
+    if (!current() || !all.length) return;
+    const gaps = all.map(({ opened }) => opened);
+    if (await mayGoOn(gaps, 'Отправить')) void use('Pacs')?.send(id.slice('node:'.length), all);
   });
 }

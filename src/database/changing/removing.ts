@@ -5,19 +5,13 @@ import { Progress } from '../../kit/progress/progress.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import type { ListedStudy } from '../list/listedStudy.ts';
 import { refreshList } from '../list/refresh.ts';
-import { selectedStudy } from '../list/selection.ts';
+import { markedStudies, selectedStudy } from '../list/selection.ts';
 import { drawList } from '../redraw.ts';
 import { state } from '../state.ts';
 import { confirmRemoval } from './confirmRemoval.ts';
 
 const FAILED = 'Не удалось удалить';
 const TASK = 'remove';
-
-/** Those that were picked together, or else the selected one. */
-function targets(): ListedStudy[] {
-  const picked = state.rows.filter(({ live, studyUid }) => !live && state.picked.has(studyUid));
-  return picked.length ? picked : [selectedStudy() ?? []].flat();
-}
 
 interface Outcome {
   removed: Set<string>;
@@ -56,7 +50,7 @@ function summaryOf(count: number, { removed, trashed }: Outcome): string {
 let removing = false;
 
 export async function removeStudies(): Promise<void> {
-  const studies = targets();
+  const studies = markedStudies();
   if (removing || !studies.length) return;
   removing = true;
   try {

@@ -1,4 +1,4 @@
-/** One study is selected; beside it several may be picked, to be deleted together. */
+/** One study is selected; beside it several may be picked, to be sent, exported or deleted together. */
 
 import { refreshButtons } from '../../kit/commands/commandButtons.ts';
 import { showStatus } from '../../kit/status/status.ts';
@@ -12,22 +12,33 @@ export type How = 'plain' | 'toggle' | 'range';
 /** The selected study, if it is in the database already. */
 export const selectedStudy = (): ListedStudy | null => (state.selected?.live ? null : state.selected);
 
-function pick(study: ListedStudy | null, how: How): void {
+/** What a command is about: the studies that were picked together, or else the selected one. */
+export function markedStudies(): ListedStudy[] {
+  const picked = state.rows.filter(({ live, studyUid }) => !live && state.picked.has(studyUid));
+  return picked.length ? picked : [selectedStudy() ?? []].flat();
+}
+
+/** Gives the study to select. */
+function pick(study: ListedStudy | null, how: How): ListedStudy | null {
   const { selected, picked, rows } = state;
   if (how === 'toggle' && study) {
     if (selected && !picked.size) picked.add(selected.studyUid);
-    if (picked.has(study.studyUid) && picked.size > 1) picked.delete(study.studyUid);
-    else picked.add(study.studyUid);
+    if (picked.has(study.studyUid) && picked.size > 1) {
+      picked.delete(study.studyUid);
+      return selected && picked.has(selected.studyUid) ? selected : markedStudies().at(-1)!;
+    }
+    picked.add(study.studyUid);
   } else if (how === 'range' && study && selected) {
     const [from = 0, to = 0] = [rows.indexOf(selected), rows.indexOf(study)].sort((a, b) => a - b);
     for (const { studyUid } of rows.slice(Math.max(0, from), to + 1)) picked.add(studyUid);
   } else picked.clear();
+  return study;
 }
 
-export function select(study: ListedStudy | null, how: How = 'plain'): void {
+export function select(clicked: ListedStudy | null, how: How = 'plain'): void {
+  const study = pick(clicked, how);
   const isOther = state.selected?.studyUid !== study?.studyUid;
   if (isOther) state.selectionVersion++;
-  pick(study, how);
   state.selected = study;
   markRows();
   if (state.picked.size > 1) showStatus(`Выбрано исследований: ${state.picked.size} · Delete — удалить`);

@@ -1,11 +1,24 @@
 import type { OpenedStudy } from '../../base/records/studies.ts';
+import { quoted } from '../../i18n/language.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import type { ListedStudy } from '../list/listedStudy.ts';
+import { titleOf } from '../list/naming.ts';
 
 /** Without any file the status line says so. */
-export function hasFiles({ files }: OpenedStudy): boolean {
+function hasFiles({ files }: OpenedStudy): boolean {
   if (!files.length) showStatus('Файлы исследования не найдены');
   return files.length > 0;
+}
+
+/** Several studies with their files. None when one has no files: without it the others would be taken for all. */
+export async function openAll(studies: ListedStudy[]): Promise<{ study: ListedStudy; opened: OpenedStudy }[]> {
+  const all = await Promise.all(studies.map(async (study) => ({ study, opened: await api.db.open(study.studyUid) })));
+  const without = all.filter(({ opened }) => !opened.files.length).map(({ study }) => titleOf(study));
+  if (!without.length) return all;
+  showStatus(
+    all.length > 1 ? `Файлы исследования не найдены: ${quoted(without.join(', '))}` : 'Файлы исследования не найдены',
+  );
+  return [];
 }
 
 /** The study's files, which pages may read from then on. What it lacks is said here and in the window that shows it. */

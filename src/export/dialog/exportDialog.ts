@@ -6,6 +6,7 @@ import { Progress } from '../../kit/progress/progress.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
 import type { StudyContext } from '../exportModule.ts';
+import { severalName } from '../severalStudies.ts';
 import { isRangeWithin } from './choices.ts';
 import { ExportCard } from './exportCard.ts';
 import { exportDicom } from './exportDicom.ts';
@@ -56,19 +57,21 @@ api.exp.onProgress(({ done, total }) => {
   card.state.say(`Записано ${done} из ${total}…`);
 });
 
-export function studySource({ study, opened, anonymize }: StudyContext): ExportSource {
-  const { patientName, date, desc } = study;
-  const count = T(`${opened.files.length} файлов`);
-  const line = [patientName || T('Без имени'), fmtDate(date), desc, count, gapsText(opened)].filter(Boolean);
-  const patient = personKey(study) ?? study.studyUid;
+export function studySource({ studies, anonymize }: StudyContext): ExportSource {
+  const { patientName, date, desc } = studies[0]!.study;
+  const isSingle = studies.length === 1;
+  const files = studies.flatMap(({ opened }) => opened.files);
+  const what = isSingle ? [patientName || T('Без имени'), fmtDate(date), desc] : [severalName(studies)];
+  const line = [...what, T(`${files.length} файлов`), ...studies.map(({ opened }) => gapsText(opened))];
   return {
-    line: line.join(' · '),
-    patient,
-    patientName,
-    date,
+    line: line.filter(Boolean).join(' · '),
+    patient: [...new Set(studies.map(({ study }) => personKey(study) ?? study.studyUid))].join('\n'),
+    patientName: isSingle ? patientName : severalName(studies),
+    date: isSingle ? date : '',
     anonymize,
-    files: () => opened.files,
-    gaps: () => opened,
+    files: () => files,
+    gaps: () => studies.map(({ opened }) => opened),
+    studies,
   };
 }
 

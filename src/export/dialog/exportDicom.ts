@@ -4,6 +4,7 @@ import { mayGoOn } from '../../database/opening/gaps.ts';
 import { ANON } from '../../dicom/patient/patientWords.ts';
 import { T } from '../../i18n/language.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
+import { namesOfLost, placesOf } from '../severalStudies.ts';
 import { wholeOrNothing } from '../wholeOrNothing.ts';
 import type { Choices } from './choices.ts';
 import type { ExportSource, Outcome, Say } from './source.ts';
@@ -29,20 +30,26 @@ export async function exportDicom(source: ExportSource, choices: Choices, say: S
   const { anonymize, keepPrivate } = choices;
   const files = source.files(choices);
   if (!files.length) throw new Error('Исходные файлы недоступны');
-  if (!(await mayGoOn([source.gaps(choices) ?? []].flat(), 'Экспорт'))) return null;
+  if (!(await mayGoOn(source.gaps(choices), 'Экспорт'))) return null;
   const name = anonymize
     ? choices.name.trim() || ANON
     : `${source.patientName || T('Пациент')} ${fmtDate(source.date)}`.trim();
   const target = await api.exp.choose(choices.zip ? 'zip' : 'folder', anonymize ? `${name} ${choices.id}` : name);
   if (!target) return null;
   say('Запись…');
-  const options = { anonymize, name, id: choices.id.trim() || ANON, keepPrivate };
+  const id = choices.id.trim() || ANON;
+  const { studies = [] } = source;
+  const options = { anonymize, name, id, keepPrivate, studies: placesOf(studies, anonymize ? name : undefined, id) };
   const result = await wholeOrNothing(
     target.token,
     async () => someWritten(await api.exp.dicom(target.token, files, options)),
     ({ failed }) => !failed,
   );
-  const { written, failed } = result;
+  const { written, failed, lost } = result;
   const done = anonymize ? `Готово: ${written} файлов (обезличено)` : `Готово: ${written} файлов`;
-  return { token: target.token, text: T(failed ? PARTLY_WRITTEN : done) + leftOut(result), isWhole: !failed };
+  return {
+    token: target.token,
+    text: T(failed ? PARTLY_WRITTEN : done) + leftOut(result) + namesOfLost(studies, lost),
+    isWhole: !failed,
+  };
 }

@@ -1,4 +1,5 @@
 import type { StudyGaps } from '../../base/records/studies.ts';
+import type { StudyToExport } from '../severalStudies.ts';
 import type { Choices } from './choices.ts';
 
 /** An export that was written. */
@@ -12,7 +13,7 @@ export interface Outcome {
 /** Writes the dialog's state line. */
 export type Say = (text: string) => void;
 
-/** What the dialog exports from: a study of a list, or a viewport. */
+/** What the dialog exports from: studies of a list, or a viewport. */
 export interface ExportSource {
   /** Says what that is, under the title. */
   line: string;
@@ -24,8 +25,10 @@ export interface ExportSource {
   anonymize?: boolean;
   /** The DICOM files of a choice. Fails when it isn't made of whole files. */
   files(choices: Choices): string[];
-  /** What the study lacks, when the choice is all of it. */
-  gaps(choices: Choices): StudyGaps | undefined;
+  /** What the studies lack, when the choice is all of them. */
+  gaps(choices: Choices): StudyGaps[];
+  /** The studies of a list; one of them or several. */
+  studies?: StudyToExport[];
   viewport?: {
     /** The slices, and the shown one, at the opening. */
     count: number;

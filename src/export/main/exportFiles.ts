@@ -2,7 +2,12 @@
 import { closeSync, fstatSync, mkdirSync, openSync, readSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import type { DataSet } from 'dicom-parser';
-import type { DicomExportOptions, DicomExportResult, ExportProgress } from '../../base/records/exports.ts';
+import type {
+  DicomExportOptions,
+  DicomExportResult,
+  ExportedStudy,
+  ExportProgress,
+} from '../../base/records/exports.ts';
 import { openDataSet } from '../../dicom/file/dataSet.ts';
 import { integer } from '../../dicom/file/fields.ts';
 import { anonymize, ScreenRefusal, session } from '../../dicom/main/anonymize/anonymize.ts';
@@ -27,6 +32,7 @@ export async function eachFile(
 ): Promise<DicomExportResult> {
   const counts = { written: 0, failed: 0, screens: 0 };
   const reasons = new Set<string>();
+  const lost: string[] = [];
   for (const [i, path] of list.entries()) {
     try {
       await work(path);
@@ -36,12 +42,13 @@ export async function eachFile(
       if (error instanceof ScreenRefusal) counts.screens++;
       else {
         counts.failed++;
+        lost.push(path);
         reasons.add(failureText(error).slice(0, LONGEST_REASON));
       }
     }
     if (i % FILES_PER_NOTICE === 0 || i === list.length - 1) report({ done: i + 1, total: list.length });
   }
-  return { ...counts, reasons: [...reasons].slice(0, MOST_REASONS) };
+  return { ...counts, reasons: [...reasons].slice(0, MOST_REASONS), lost };
 }
 
 /** Fails for a file that is cut short too: passed on, it would look like a whole study. */
@@ -54,10 +61,18 @@ export async function readHeader(bytes: Uint8Array): Promise<DataSet> {
   }
 }
 
+type Convert = (bytes: Uint8Array, path: string) => Uint8Array[];
+
+/** The studies of an export of several, by their files. */
+const byFile = ({ studies = [] }: DicomExportOptions): Map<string, ExportedStudy> =>
+  new Map(studies.flatMap((study) => study.files.map((file) => [file, study])));
+
 /** What makes the bytes that are written, for all files of one export. */
-export function converter({ anonymize: wanted, ...options }: DicomExportOptions): (bytes: Uint8Array) => Uint8Array[] {
+export function converter({ anonymize: wanted, ...options }: DicomExportOptions): Convert {
   const mapper = session();
-  return (bytes) => (wanted ? anonymize(bytes, options, mapper) : [bytes]);
+  const studies = byFile({ anonymize: wanted, ...options });
+  return (bytes, path) =>
+    wanted ? anonymize(bytes, { ...options, id: studies.get(path)?.id ?? options.id }, mapper) : [bytes];
 }
 
 function withFile<T>(file: string, flags: string, work: (descriptor: number) => T): T {
@@ -111,12 +126,15 @@ export function exportDicomFiles(
 ): Promise<DicomExportResult> {
   const convert = converter(options);
   const read = fileReader();
+  const studies = byFile(options);
   const counts = new Map<string, number>();
   return eachFile(list, report, async (path) => {
     const bytes = read(path);
-    const series = `S${fourDigits(integer(await readHeader(bytes), 'x00200011') ?? 0)}`;
-    const number = (counts.get(series) ?? 0) + 1;
-    counts.set(series, number);
-    await write(`${series}/IM${fourDigits(number)}.dcm`, convert(bytes));
+    const number = `S${fourDigits(integer(await readHeader(bytes), 'x00200011') ?? 0)}`;
+    const study = studies.get(path);
+    const series = study ? `${study.folder}/${number}` : number;
+    const count = (counts.get(series) ?? 0) + 1;
+    counts.set(series, count);
+    await write(`${series}/IM${fourDigits(count)}.dcm`, convert(bytes, path));
   });
 }

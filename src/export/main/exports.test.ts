@@ -69,6 +69,7 @@ test('a de-identified export counts screen captures and failures apart', async (
     failed: 1,
     screens: 1,
     reasons: [expect.stringMatching(/^файл не разобран: /)],
+    lost: [files[11]],
     folder: path,
   });
   expect(filesBelow(path).slice(-3)).toEqual(['S0000/IM0008.dcm', 'S0005/IM0001.dcm', 'S0005/IM0003.dcm']);

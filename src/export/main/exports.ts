@@ -7,6 +7,7 @@ import { openWorkerPool } from '../../dicom/main/workerPool.ts';
 import { ANON } from '../../dicom/patient/patientWords.ts';
 import type { ProgramWindow } from '../../platform/types.ts';
 import { failureText } from '../../shell/main/files/failureText.ts';
+import { fileSafe } from '../../shell/main/files/safeNames.ts';
 import type { Program } from '../../shell/main/program.ts';
 import type { ExportTasks } from './export.worker.ts';
 import { burnDiscImage, exists, makeDiscImage, volumeLabel } from './media/discImage.ts';
@@ -16,11 +17,23 @@ const EXPORTS_AT_ONCE = 4;
 /** Many gigabytes onto a slow stick. */
 const LIMIT_MS = 12 * 60 * 60_000;
 const LONGEST_IDENTITY = 64;
+const LONGEST_NAME = 80;
 
 function readOptions(sent: unknown): DicomExportOptions {
-  const { anonymize, name, id, keepPrivate } = isRecord(sent) ? sent : ({} as Record<string, unknown>);
+  const { anonymize, name, id, keepPrivate, studies } = isRecord(sent) ? sent : ({} as Record<string, unknown>);
   const identity = (text: unknown) => (typeof text === 'string' && text.slice(0, LONGEST_IDENTITY)) || ANON;
-  return { anonymize: Boolean(anonymize), name: identity(name), id: identity(id), keepPrivate: keepPrivate !== false };
+  const places = (Array.isArray(studies) ? studies.filter(isRecord) : []).map(({ files, folder, id }) => ({
+    files: Array.isArray(files) ? files : [],
+    folder: fileSafe(folder, LONGEST_NAME),
+    id: identity(id),
+  }));
+  return {
+    anonymize: Boolean(anonymize),
+    name: identity(name),
+    id: identity(id),
+    keepPrivate: keepPrivate !== false,
+    ...(places.length && { studies: places }),
+  };
 }
 
 export function createExports(program: Program) {

@@ -1,4 +1,4 @@
-/** Writes a study, or all of its patient's, onto a stick, into a folder or as a disc image, for the patient to take home. */
+/** Writes the marked studies, or all of a study's patient, onto a stick, into a folder or as a disc image, for the patient to take home. */
 import type { BurnResult } from '../../base/records/exports.ts';
 import { Database } from '../../database/database.ts';
 import type { ListedStudy } from '../../database/list/listedStudy.ts';
@@ -42,25 +42,32 @@ const dialog = choicesDialog(
 
 /** The target of the last run. */
 let token = '';
-/** The study that was selected for that run, when it made a disc image. */
+/** The studies that were marked for that run, when it made a disc image. */
 let imageOf: string | undefined;
 
+const markedNow = () =>
+  Database.marked()
+    .map(({ studyUid }) => studyUid)
+    .join();
+
 function chosenStudies(): ListedStudy[] {
-  const study = Database.selected();
-  if (!study || study.live) return [];
-  return what.value === 'patient' ? Database.mediaStudies(study) : [study];
+  const marked = Database.marked();
+  const [study] = marked;
+  return study && marked.length === 1 && what.value === 'patient' ? Database.mediaStudies(study) : marked;
 }
 
 function describe(): void {
   const studies = chosenStudies();
   const dates = studies.map(({ date }) => fmtDate(date) || T('без даты')).join(', ');
   const images = studies.reduce((sum, { count }) => sum + count, 0);
-  source.textContent = [studies[0]?.patientName || T('Без имени'), dates, T(`${images} изобр.`)].join(' · ');
+  what.element.hidden = Database.marked().length > 1;
+  const people = [...new Set(studies.map(({ patientName }) => patientName || T('Без имени')))];
+  source.textContent = [people.join(', '), dates, T(`${images} изобр.`)].join(' · ');
 }
 
 /** Under another study's name the button would hand one patient the disc of another. */
 function offerBurning(): void {
-  burn.hidden = !imageOf || imageOf !== Database.selected()?.studyUid;
+  burn.hidden = !imageOf || imageOf !== markedNow();
 }
 
 function conclude(text: string, isError = false): void {
@@ -71,26 +78,26 @@ function conclude(text: string, isError = false): void {
 async function run(): Promise<void> {
   const studies = chosenStudies();
   if (!studies.length) return;
-  const selected = Database.selected()!.studyUid;
+  const marked = markedNow();
   const choices = { anonymize: anonymize.input.checked, html: html.input.checked, iso: iso.input.checked };
   go.disabled = true;
   try {
     const opened = await openAll(studies);
-    if (!(await mayGoOn(opened, 'Записать'))) return;
+    const gaps = opened.map((one) => one.opened);
+    if (!(await mayGoOn(gaps, 'Записать'))) return;
     const target = await api.exp.choose('folder', folderName(studies, choices.anonymize));
     if (!target) return;
     token = target.token;
     imageOf = undefined;
     burn.hidden = reveal.hidden = true;
     state.say('Запись…');
-    const files = opened.flatMap((study) => study.files);
     const { text, hasImage, isWhole } = await wholeOrNothing(
       token,
-      () => writeMedium(token, studies, files, choices),
+      () => writeMedium(token, opened, choices),
       (result) => result.isWhole,
     );
     conclude(text, !isWhole);
-    if (hasImage) imageOf = selected;
+    if (hasImage) imageOf = marked;
     offerBurning();
     reveal.hidden = false;
   } catch (error) {

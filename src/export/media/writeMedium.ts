@@ -1,12 +1,13 @@
 /** One run of the dialog for patient media: DICOM files, the picture viewer, the disc image. */
-import type { OpenedStudy } from '../../base/records/studies.ts';
 import { type ListedStudy, modalitiesOf } from '../../database/list/listedStudy.ts';
+import { titleOf } from '../../database/list/naming.ts';
 import { ANON } from '../../dicom/patient/patientWords.ts';
-import { T } from '../../i18n/language.ts';
+import { quoted, T } from '../../i18n/language.ts';
 import { Progress } from '../../kit/progress/progress.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
 import { leftOut, PARTLY_WRITTEN, someWritten } from '../dialog/exportDicom.ts';
 import { anonymousId, lastComponent } from '../names.ts';
+import { areOfOne, namesOfLost, placesOf, type StudyToExport, severalName } from '../severalStudies.ts';
 import { PAGE_NAME, writeViewer } from './mediaPictures.ts';
 
 export interface MediumChoices {
@@ -22,31 +23,35 @@ function kindOf(study: ListedStudy): string {
   return modalities.includes('CT') ? 'КТ' : 'Исследование';
 }
 
-export function folderName([first]: ListedStudy[], anonymize: boolean): string {
+export function folderName(studies: ListedStudy[], anonymize: boolean): string {
+  const [first] = studies;
+  if (!areOfOne(studies)) return severalName(studies);
   const patient = anonymize ? ANON : `${first!.patientName || T('Пациент')} ${fmtDate(first!.date)}`;
   return `${T(kindOf(first!))} ${patient}`.trim();
 }
 
 /** A medium without one of its studies would look whole. */
-export async function openAll(studies: ListedStudy[]): Promise<OpenedStudy[]> {
-  const opened: OpenedStudy[] = [];
-  for (const { studyUid, date } of studies) {
-    const study = await api.db.open(studyUid);
-    if (!study.files.length) throw new Error(`Файлы исследования недоступны: ${fmtDate(date)}`);
-    opened.push(study);
+export async function openAll(studies: ListedStudy[]): Promise<StudyToExport[]> {
+  const all: StudyToExport[] = [];
+  for (const study of studies) {
+    const opened = await api.db.open(study.studyUid);
+    if (!opened.files.length) throw new Error(`Файлы исследования недоступны: ${quoted(titleOf(study))}`);
+    all.push({ study, opened });
   }
-  return opened;
+  return all;
 }
 
 /** Gives the result line, whether there is a disc image to burn, and whether everything asked for was written. */
 export async function writeMedium(
   token: string,
-  studies: ListedStudy[],
-  files: string[],
+  studies: StudyToExport[],
   { anonymize, html, iso }: MediumChoices,
 ): Promise<{ text: string; hasImage: boolean; isWhole: boolean }> {
+  const files = studies.flatMap(({ opened }) => opened.files);
   Progress.set('burn', 'Запись DICOM', 0, files.length);
-  const result = someWritten(await api.exp.media(token, files, { anonymize, name: ANON, id: anonymousId() }));
+  const id = anonymousId();
+  const options = { anonymize, name: ANON, id, studies: placesOf(studies, ANON, id) };
+  const result = someWritten(await api.exp.media(token, files, options));
   const notes: string[] = [];
   if (html) {
     result.failed += await writeViewer(token, result, anonymize);
@@ -55,12 +60,17 @@ export async function writeMedium(
   let hasImage = false;
   if (iso) {
     Progress.set('burn', 'Образ диска ISO');
-    const image = await api.exp.iso(token, anonymize ? ANON : studies[0]!.patientName.split(' ')[0] || 'MRI');
+    const [surname] = areOfOne(studies.map(({ study }) => study)) ? studies[0]!.study.patientName.split(' ') : [];
+    const image = await api.exp.iso(token, anonymize ? ANON : surname || 'MRI');
     hasImage = image.ok;
     notes.push(image.ok ? `${T('образ')} ${lastComponent(image.path)}` : T(`образ не создан: ${image.error ?? ''}`));
   }
   Progress.finish('burn', `${result.written} файлов`, result.failed > 0);
   const isWhole = !result.failed && hasImage === iso;
   const done = result.failed ? PARTLY_WRITTEN : `Готово: DICOM: ${result.written} файлов + DICOMDIR`;
-  return { text: [T(done), ...notes].join(' · ') + leftOut(result), hasImage, isWhole };
+  return {
+    text: [T(done), ...notes].join(' · ') + leftOut(result) + namesOfLost(studies, result.lost),
+    hasImage,
+    isWhole,
+  };
 }

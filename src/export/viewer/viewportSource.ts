@@ -54,7 +54,7 @@ export function viewportSource(viewport: Viewport, opening: ExportSnapshot, forR
     patient: study ? (personKey(study) ?? keyOfStudy(study)) : '',
     patientName,
     date,
-    gaps: ({ what }) => (what === 'study' && study ? gapsOf(study.uid) : undefined),
+    gaps: ({ what }) => [(what === 'study' && study && gapsOf(study.uid)) || []].flat(),
     files: (choices) => [...new Set(imagesFor(choices).flatMap((image) => image?.filePath || []))],
     viewport: {
       count,

@@ -47,7 +47,7 @@ export async function writeMedia(
   const write = folderWriter(folder);
   const studies = new Map<string, Study>();
   const result = await eachFile(list, report, async (src) => {
-    const bytes = Buffer.concat(convert(read(src)));
+    const bytes = Buffer.concat(convert(read(src), src));
     const set = await readHeader(bytes);
     const [studyUid, seriesUid] = [text(set, 'x0020000d'), text(set, 'x0020000e')];
     const study = studies.get(studyUid) ?? newStudy(set, studies.size + 1);

@@ -127,7 +127,7 @@ async function exportSelected(): Promise<void> {
   const opened = await api.db.open(study.studyUid);
   if (!opened.files.length) return showRemark(state, 'Файлы исследования не найдены', 'error');
   dialog.close();
-  Export.open({ study, opened });
+  Export.open({ studies: [{ study, opened }] });
 }
 
 async function remove(): Promise<void> {
