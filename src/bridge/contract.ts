@@ -374,6 +374,8 @@ export const contract = {
   'db.onProgress': event<[progress: ImportProgress]>(),
   /** An open study lacks more than before. */
   'db.onGaps': event<[uid: string, gaps: StudyGaps]>(),
+  /** These files hold images of a study that may be shown with other data. */
+  'db.onRenewed': event<[uid: string, files: string[]]>(),
   /** The program looks through its folders for studies that the list lacks. */
   'db.onIndexing': event<[progress: ImportProgress]>(),
 

@@ -60,8 +60,12 @@ export interface ReceiveProgress {
 /** The images of one study stopped coming. */
 export interface ReceivedBatch extends ReceiveProgress {
   folder: string;
-  /** Those that are new since the last batch. */
+  /** Those that were written since the last batch. */
   files: string[];
+  /** Those of them that took the place of an image with other data. */
+  renewed: string[];
+  /** The link broke in the middle of an image, which has not come again yet. */
+  cutOff?: true;
   date: string;
 }
 

@@ -4,6 +4,10 @@
 export interface FileHeader {
   file: string;
   bytes: number;
+  /** When the file was written, in ms since 1970. */
+  written: number;
+  /** It ends before its picture does. */
+  isCut: boolean;
   studyUid: string;
   seriesUid: string;
   /** Empty when the file has none. */
@@ -26,13 +30,25 @@ export interface FileHeader {
   isPicture: boolean;
 }
 
+/** What is known of a folder's images beside what lies there. */
+export interface FolderNews {
+  /** Headers that were read already. */
+  known?: FileHeader[];
+  /** Marks of images that should be there. */
+  awaited?: string[];
+  /** Files that took the place of images with other data. */
+  renewed?: string[];
+}
+
 /** What became of a file that was to be copied into the database. */
 export type CopyOutcome =
   | { result: 'notDicom' }
   /** The study's folder, unless the file could not even be read. */
   | { result: 'failed'; missingIn?: string; noRoom?: boolean }
   /** The study and its folder, and the header of an image that was copied there just now. */
-  | { result: 'copied' | 'skipped'; studyUid: string; folder: string; stored?: FileHeader };
+  | { result: 'skipped'; studyUid: string; folder: string }
+  /** `isRenewed`: it took the place of an image with other data. */
+  | { result: 'copied'; studyUid: string; folder: string; stored: FileHeader; isRenewed: boolean };
 
 /** Whether copying into a study's folder broke off, or ended and the index may not say so yet. */
 export type CopyingMark = 'none' | 'copying' | 'copied';
@@ -45,6 +61,8 @@ export interface StudyFiles {
   reachable(files: string[]): Promise<string[]>;
   /** Those that hold anything: a power cut leaves names without content. */
   filled(files: string[]): Promise<string[]>;
+  /** What changes with each file's content; empty for those that hold nothing. */
+  stamps(files: string[]): Promise<string[]>;
   /** The folders directly below one, by their whole paths. */
   foldersIn(folder: string): Promise<string[]>;
   copyingMarks(folders: string[]): Promise<CopyingMark[]>;
@@ -53,7 +71,7 @@ export interface StudyFiles {
   /**
    * One after another. `first` is the place of the first among all that are copied together, and `copied` hears now
    * and then how many of these are done. A study is whole with the file in `lasts`, if none of its files failed here.
-   * `studyUids` tells for each file whose study it belongs to.
+   * `studyUids` tells for each file whose study it belongs to, and `begun` when copying all of these began.
    */
   copy(
     database: string,
@@ -62,5 +80,6 @@ export interface StudyFiles {
     copied: (count: number) => void,
     lasts?: string[],
     studyUids?: (string | undefined)[],
+    begun?: number,
   ): Promise<CopyOutcome[]>;
 }

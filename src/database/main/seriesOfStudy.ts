@@ -1,23 +1,30 @@
 import { dirname } from 'node:path';
-import type { StudySeries } from '../../base/records/studies.ts';
+import type { StudyIndexEntry, StudySeries } from '../../base/records/studies.ts';
 import type { FileHeader } from '../../base/records/studyFiles.ts';
 import type { Program } from '../../shell/main/program.ts';
 
 /** The doctor moves up and down the list: the last studies are not read again. */
 const MOST_KEPT = 40;
 
+interface Known {
+  /** The index makes it anew when images have come, also in the place of others. */
+  summary: StudyIndexEntry['series'] | undefined;
+  place: string;
+  series: StudySeries[];
+}
+
 /** The series of a study with their files in order. Looking at a study is not opening it. */
 export function createSeriesReader({ studies, studyFiles }: Program): (studyUid: string) => Promise<StudySeries[]> {
-  const kept = new Map<string, StudySeries[]>();
+  const kept = new Map<string, Known>();
   return async (studyUid) => {
     const files = await studies.filesOf(studyUid, true);
-    const place = studies.get(studyUid)?.folder ?? dirname(files[0] ?? '');
-    const key = [studyUid, place, files.length].join('|');
-    const known = kept.get(key);
-    if (known) return known;
+    const { series: summary, folder } = studies.get(studyUid) ?? {};
+    const place = `${folder ?? dirname(files[0] ?? '')}|${files.length}`;
+    const known = kept.get(studyUid);
+    if (known?.summary === summary && known?.place === place) return known.series;
     const series = seriesOf(await studyFiles.readHeaders(files));
     // A disc that can't be read now may be read the next time.
-    if (series.length) kept.set(key, series);
+    if (series.length) kept.set(studyUid, { summary, place, series });
     if (kept.size > MOST_KEPT) kept.delete(kept.keys().next().value!);
     return series;
   };

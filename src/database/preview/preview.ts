@@ -47,7 +47,8 @@ export let preview: Preview | undefined;
 
 /** Comes last in `host`; `open` opens the selected study at a series. */
 export function startPreview(host: HTMLElement, open: (seriesUid: string, newWindow: boolean) => void): void {
-  const image = createImageReader();
+  let reader = createImageReader();
+  const image: ReadImage = (path, noCache) => reader(path, noCache);
   const picture = el('canvas');
   const name = el('span', { className: 'no-i18n' });
   const place = el('span');
@@ -66,6 +67,7 @@ export function startPreview(host: HTMLElement, open: (seriesUid: string, newWin
   let series: StudySeries[] = [];
   let current: Slice | undefined;
   let chosen = false;
+  let shown: ShownStudy | null | undefined;
   /** The series whose slices are being read for the picture. */
   let drawing: StudySeries | undefined;
   /** Whose picture is on the surface. */
@@ -90,6 +92,7 @@ export function startPreview(host: HTMLElement, open: (seriesUid: string, newWin
 
   async function show(study?: ShownStudy | null): Promise<void> {
     const asked = ++token;
+    shown = study;
     clear();
     if (!study) return strip.say('Выберите исследование: здесь появятся его серии');
     if (study.live) return strip.say('Идёт приём: серии появятся, когда он закончится');
@@ -201,5 +204,9 @@ export function startPreview(host: HTMLElement, open: (seriesUid: string, newWin
     paintNative,
   };
   provide('Preview', preview);
+  api.db.onRenewed((studyUid) => {
+    reader = createImageReader();
+    if (shown?.studyUid === studyUid) void show(shown);
+  });
   preview.show();
 }

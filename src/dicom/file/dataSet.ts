@@ -18,6 +18,8 @@ const ITEM_HEAD = 8;
 /** Closes the parts of compressed pixels. */
 const DELIMITER = 8;
 const PIXEL_GROUP = 0x7fe0;
+/** Of compressed pixels. */
+const OPEN_LENGTH = 0xffffffff;
 export const FLOAT_PIXELS = 'x7fe00008';
 export const DOUBLE_PIXELS = 'x7fe00009';
 export const PIXELS = 'x7fe00010';
@@ -45,7 +47,11 @@ export async function openDataSet(bytes: Uint8Array, part: Part = 'image', rest 
 }
 
 /** The library doesn't say that it tells where the file's own head ends. */
-type Head = DataSet & { position: number };
+type Head = DataSet & {
+  position: number;
+  /** A header was opened, and says where its pixels end; compressed ones end with a delimiter, wherever that is. */
+  pixelsEnd?: number | 'delimited';
+};
 
 async function readElements(set: Head, bytes: Uint8Array, part: Part, rest: number): Promise<void> {
   const syntax = text(set, 'x00020010') || IMPLICIT;
@@ -59,7 +65,10 @@ async function readElements(set: Head, bytes: Uint8Array, part: Part, rest: numb
   const end = content.length + rest;
   while (stream.position < content.length) {
     const isHeader = part === 'header' || part === 'beginning';
-    if (isHeader && parser.readUint16(content, stream.position) === PIXEL_GROUP) break;
+    if (isHeader && parser.readUint16(content, stream.position) === PIXEL_GROUP) {
+      if (syntax !== DEFLATED) set.pixelsEnd = endOfPixels(parser, content, stream.position, explicit);
+      break;
+    }
     const element = explicit
       ? dicomParser.readDicomElementExplicit(stream, stream.warnings)
       : dicomParser.readDicomElementImplicit(stream);
@@ -72,6 +81,14 @@ async function readElements(set: Head, bytes: Uint8Array, part: Part, rest: numb
     set.elements[element.tag] = element;
     if (part === 'image' && [PIXELS, FLOAT_PIXELS, DOUBLE_PIXELS].includes(element.tag)) break;
   }
+}
+
+function endOfPixels(parser: ByteArrayParser, bytes: Uint8Array, at: number, explicit: boolean): Head['pixelsEnd'] {
+  // An explicit one has its type and two empty bytes before the length.
+  const lengthAt = at + (explicit ? 8 : 4);
+  if (lengthAt + 4 > bytes.length) return undefined;
+  const length = parser.readUint32(bytes, lengthAt);
+  return length === OPEN_LENGTH ? 'delimited' : lengthAt + 4 + length;
 }
 
 /** By the first element itself: the file's head may be silent or wrong about it. */

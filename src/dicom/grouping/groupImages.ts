@@ -14,26 +14,28 @@ import { joinSavedSubtractions } from './savedSubtractions.ts';
 import { splitSeries } from './splitSeries.ts';
 import { storedSeries } from './storedSeries.ts';
 
+/** What the study's images tell of it, read from one of them. */
+export const studyFields = (image: ImageRecord): Omit<StudyRecord, 'series'> => ({
+  uid: image.studyUid,
+  patientName: image.patientName,
+  patientId: image.patientId,
+  birth: image.patientBirth,
+  sex: image.patientSex,
+  accession: image.accession,
+  date: image.studyDate,
+  time: image.studyTime,
+  desc: image.studyDesc,
+});
+
 /**
  * The studies that a list of images makes, in the order of the list. Reads headers only. Every call makes new
  * records around the same images.
  */
 export function groupImages(images: readonly ImageRecord[]): StudyRecord[] {
-  return [...groupBy(images, studyKey).values()].map((own) => {
-    const first = own[0]!;
-    return {
-      uid: first.studyUid,
-      patientName: first.patientName,
-      patientId: first.patientId,
-      birth: first.patientBirth,
-      sex: first.patientSex,
-      accession: first.accession,
-      date: first.studyDate,
-      time: first.studyTime,
-      desc: first.studyDesc,
-      series: seriesOf(inFixedOrder(own)),
-    };
-  });
+  return [...groupBy(images, studyKey).values()].map((own) => ({
+    ...studyFields(own[0]!),
+    series: seriesOf(inFixedOrder(own)),
+  }));
 }
 
 function seriesOf(images: ImageRecord[]): SeriesRecord[] {

@@ -15,6 +15,8 @@ export function createNetwork(program: Program): Receiver {
     apart: program.studies.apart,
     mayReceive: inbox.mayReceive,
     refused: refusals.note,
+    cutOff: inbox.imageCutOff,
+    whole: inbox.imageWhole,
     opened: inbox.batchOpened,
     image: inbox.imageWritten,
     portFailed: (port, reason) => program.log.record('network', `port ${port}: ${reason}`),

@@ -5,6 +5,7 @@ import { shownStudy } from '../../viewer/display/openStudies.ts';
 import { onOtherStudy } from '../../viewer/display/shown.ts';
 import { loadPaths } from '../../viewer/workspace/loading/loadPaths.ts';
 
+const CORRECTED = 'Исследование пришло заново с исправленными данными. Измерения, заметки и описание остались';
 const MORE_TO_COME = 'Исследование ещё приходит: новые снимки появятся здесь сами';
 
 /** Open studies of which images have come that this window doesn't have yet. */
@@ -17,6 +18,10 @@ async function takeIn(studyUid: string, files: string[]): Promise<void> {
   arriving.delete(studyUid);
   const added = await loadPaths(files, { appendStudy: studyUid });
   if (added && wasTold) showStatus(`Добавлено снимков: ${added}`);
+}
+
+async function renew(studyUid: string, files: string[]): Promise<void> {
+  if (await loadPaths(files, { appendStudy: studyUid, renew: true })) showStatus(CORRECTED);
 }
 
 /** Of other patients' studies that still arrive the line says nothing. */
@@ -33,5 +38,6 @@ export function followArrivingImages(): void {
     tellArriving();
   });
   onOtherStudy(tellArriving);
+  api.db.onRenewed((uid, files) => void renew(uid, files));
   api.pacs.onFiles((uid, files) => void takeIn(uid, files));
 }

@@ -20,7 +20,7 @@ import type {
   StudyIndexEntry,
   StudyListEntry,
 } from '../../base/records/studies.ts';
-import type { FileHeader, StudyFiles } from '../../base/records/studyFiles.ts';
+import type { FolderNews, StudyFiles } from '../../base/records/studyFiles.ts';
 import type { Bridge } from '../../bridge/main/bridge.ts';
 import type { Platform, ProgramWindow, Rectangle } from '../../platform/types.ts';
 
@@ -210,17 +210,9 @@ export interface StudyDatabase {
     trash: (entry: StudyIndexEntry, folders: string[], isShared: (folder: string) => boolean) => Promise<void>,
   ): Promise<RemoveResult>;
   /** Puts the studies in a folder into the index, or renews them; gives those that changed. */
-  indexFolder(folder: string, source: FolderSource): Promise<StudyIndexEntry[]>;
-  /**
-   * The same for one of many folders: `save` comes after the last. `known` are headers that were read already, `awaited`
-   * marks of the images that should be there.
-   */
-  takeFolder(
-    folder: string,
-    source: FolderSource,
-    known?: FileHeader[],
-    awaited?: string[],
-  ): Promise<StudyIndexEntry[]>;
+  indexFolder(folder: string, source: FolderSource, news?: FolderNews): Promise<StudyIndexEntry[]>;
+  /** The same for one of many folders: `save` comes after the last. */
+  takeFolder(folder: string, source: FolderSource, news?: FolderNews): Promise<StudyIndexEntry[]>;
   /** Settles when the index was written, or could not be. */
   save(): Promise<void>;
   /** Indexes study folders that the index does not know yet; gives the number of studies. */

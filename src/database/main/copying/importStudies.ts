@@ -5,6 +5,7 @@ import type { Intake, Program } from '../../../shell/main/program.ts';
 import { forgetCopying, noteAwaited, noteCopying } from '../files/awaited.ts';
 import { filesIn } from '../files/folderHeaders.ts';
 import { lacksCopied } from '../index/entries.ts';
+import { tellRenewed } from '../tellRenewed.ts';
 import { type Expected, lookAhead } from './lookAhead.ts';
 import { createTargets } from './targets.ts';
 
@@ -30,6 +31,7 @@ export async function importStudies(
   }
 
   const total = files.length;
+  const startedAt = Date.now();
   let told = 0;
   const tell = (done: number) => {
     if (done > told) progress({ done, total });
@@ -42,7 +44,9 @@ export async function importStudies(
     const ended = part.flatMap((file) => (expected.get(file)?.last === file ? expected.get(file)! : []));
     const lasts = ended.filter(({ folder }) => targets.isWhole(folder)).map(({ last }) => last);
     const uids = await studiesOf(part, expected, studyFiles);
-    const outcomes = await studyFiles.copy(studies.folder, part, at, tell, lasts, uids).catch(() => part.map(failed));
+    const outcomes = await studyFiles
+      .copy(studies.folder, part, at, tell, lasts, uids, startedAt)
+      .catch(() => part.map(failed));
     for (const [i, outcome] of outcomes.entries()) note(part[i]!, outcome);
     for (const { folder } of ended) if (targets.all.has(folder)) await list(folder);
   }
@@ -55,6 +59,7 @@ export async function importStudies(
     if (targets.lostUnknown(folder)) studies.setIncomplete(studyUid, true);
     if (!isCut(program, studyUid)) await forgetCopying(folder);
   }
+  for (const { studyUid, written } of targets.all.values()) tellRenewed(program, studyUid, written);
   return {
     ...counts,
     studies: [...new Set([...targets.all.values()].map(({ studyUid }) => studyUid))].filter(studies.get),
@@ -83,7 +88,11 @@ function createListing(
     const target = targets.all.get(folder)!;
     // A part of a study doesn't complete what an earlier copy lacks.
     const wasCut = studies.get(target.studyUid)?.partialFiles;
-    const entries = await studies.takeFolder(folder, 'import', target.copied, imagesOf.get(folder));
+    const entries = await studies.takeFolder(folder, 'import', {
+      known: target.copied,
+      awaited: imagesOf.get(folder),
+      renewed: target.written.renewed,
+    });
     target.copied = [];
     target.isListed = true;
     for (const { studyUid, count } of entries)

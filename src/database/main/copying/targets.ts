@@ -2,6 +2,7 @@
 import { dirname } from 'node:path';
 import type { CopyOutcome, FileHeader } from '../../../base/records/studyFiles.ts';
 import { forgetAwaited } from '../files/awaited.ts';
+import type { WrittenFiles } from '../tellRenewed.ts';
 import type { Expected } from './lookAhead.ts';
 
 /** A study folder that some of the files belong to. */
@@ -11,6 +12,7 @@ export interface Target {
   present: number;
   /** What was copied there and is not in the index yet. */
   copied: FileHeader[];
+  written: WrittenFiles;
   isListed: boolean;
 }
 
@@ -26,7 +28,7 @@ export function createTargets(expected: Map<string, Expected>) {
     if (known) return known;
     // What an earlier copy noted says nothing of this one.
     if (!foreseen.has(folder)) void forgetAwaited(folder);
-    const target = { studyUid, present: 0, copied: [], isListed: false };
+    const target = { studyUid, present: 0, copied: [], written: { files: [], renewed: [] }, isListed: false };
     targets.set(folder, target);
     return target;
   }
@@ -44,7 +46,10 @@ export function createTargets(expected: Map<string, Expected>) {
       if (!('folder' in outcome)) return;
       const target = targetOf(outcome);
       target.present += 1;
-      if (outcome.stored) target.copied.push(outcome.stored);
+      if (outcome.result !== 'copied') return;
+      target.copied.push(outcome.stored);
+      target.written.files.push(outcome.stored.file);
+      if (outcome.isRenewed) target.written.renewed.push(outcome.stored.file);
     },
     /** Nobody knows which images are missing. */
     lostUnknown: losses.concern,

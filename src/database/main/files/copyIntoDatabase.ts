@@ -9,43 +9,71 @@ import {
   openSync,
   readFileSync,
   readSync,
-  renameSync,
   rmSync,
   statSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
-import type { CopyingMark, CopyOutcome } from '../../../base/records/studyFiles.ts';
+import type { CopyingMark, CopyOutcome, FileHeader } from '../../../base/records/studyFiles.ts';
 import { uidName } from '../../../dicom/file/uids.ts';
-import { onceFree } from '../../../shell/main/files/busyFiles.ts';
 import { isDiskFull } from '../../../shell/main/files/diskFull.ts';
+import { holdTheSame, type Written } from '../../../shell/main/files/lastingFiles.ts';
 import { readFileHeader } from './fileHeader.ts';
 import { COPIED, COPYING, studyFolder } from './places.ts';
 
-/** `place` is the file's place among those that are copied together: it tells images without a UID apart. */
+/** An image that lies in the study's folder, but not under its name yet. */
+export interface Copied extends Written {
+  outcome: Extract<CopyOutcome, { result: 'copied' }>;
+}
+
+export interface CopyJob {
+  /** The file's place among those that are copied together: it tells images without a UID apart. */
+  place: number;
+  /** When copying these began, in ms since 1970. */
+  begun: number;
+  ownStudy?: string;
+  /** Waits until an image that was copied to this name before bears it. */
+  settled(target: string): Promise<void>;
+}
+
 export async function copyIntoDatabase(
   database: string,
   file: string,
-  place: number,
-  ownStudy?: string,
-): Promise<CopyOutcome> {
+  { place, begun, ownStudy, settled }: CopyJob,
+): Promise<CopyOutcome | Copied> {
   const header = await readFileHeader(file);
   if (!header) return { result: canBeRead(file) ? 'notDicom' : 'failed' };
   const studyUid = ownStudy ?? header.studyUid;
   const folder = studyFolder(database, studyUid);
   const name = header.sopUid ? uidName(header.sopUid) : `${uidName(basename(file))}_${place}`;
   const target = join(folder, uidName(header.seriesUid), `${name}.dcm`);
+  await settled(target);
   try {
-    const present = statSync(target, { throwIfNoEntry: false });
-    // A shorter file is what earlier versions left of an interrupted copy.
-    if (present && present.size >= header.bytes) return { result: 'skipped', studyUid, folder };
+    const present = existsSync(target) ? await readFileHeader(target) : undefined;
+    if (present && (await isAsGood(present, header, begun))) return { result: 'skipped', studyUid, folder };
     if (!existsSync(dirname(target))) mkdirSync(dirname(target), { recursive: true });
     markCopying(folder);
-    await copyWhole(file, target);
-    return { result: 'copied', studyUid, folder, stored: { ...header, file: target } };
+    const temporary = copyBeside(file, target);
+    const stored = { ...header, file: target, written: statSync(temporary).mtimeMs };
+    return {
+      temporary,
+      file: target,
+      outcome: { result: 'copied', studyUid, folder, stored, isRenewed: present !== undefined && !present.isCut },
+    };
   } catch (error) {
     return { result: 'failed', missingIn: folder, noRoom: isDiskFull(error) };
   }
+}
+
+/**
+ * Whether the database's image stays: it is the same, or the other one broke off on its way. Of two that lie on one disc
+ * the longer one is copied.
+ */
+async function isAsGood(present: FileHeader, offered: FileHeader, begun: number): Promise<boolean> {
+  if (present.isCut !== offered.isCut) return offered.isCut;
+  if (present.written >= begun) return present.bytes >= offered.bytes;
+  return present.bytes === offered.bytes && holdTheSame(present.file, offered.file);
 }
 
 /** Says in a study's folder that more images are coming. */
@@ -83,8 +111,8 @@ function canBeRead(file: string): boolean {
 /** Reading and writing for the user of this computer. */
 const OWN = 0o600;
 
-/** The image has its name only when it is complete. */
-async function copyWhole(file: string, target: string): Promise<void> {
+/** Gives the copy's name. */
+function copyBeside(file: string, target: string): string {
   const unfinished = join(dirname(target), `.${basename(target)}`);
   try {
     // A leftover may be write-protected, as the files of a disc are.
@@ -93,7 +121,10 @@ async function copyWhole(file: string, target: string): Promise<void> {
     copyFileSync(file, unfinished, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE);
     const { mode } = statSync(unfinished);
     if ((mode & OWN) !== OWN) chmodSync(unfinished, mode | OWN);
-    await onceFree(() => renameSync(unfinished, target));
+    // Some systems give a copy the time of its source, which would make a correction look older than what it corrects.
+    const now = new Date();
+    utimesSync(unfinished, now, now);
+    return unfinished;
   } catch (error) {
     rmSync(unfinished, { force: true });
     throw error;

@@ -1,6 +1,6 @@
 /** What the database needs to know of a file. Runs in the threads of `studyFiles.ts`. */
 
-import type { DataSet } from 'dicom-parser';
+import { closeSync, openSync, readSync } from 'node:fs';
 import { UNKNOWN_UID } from '../../../base/records/images.ts';
 import type { FileHeader } from '../../../base/records/studyFiles.ts';
 import { openDataSet } from '../../../dicom/file/dataSet.ts';
@@ -17,12 +17,14 @@ const COLUMNS = 'x00280011';
 export async function readFileHeader(file: string): Promise<FileHeader | undefined> {
   const opened = await openHeader(file, SERIES_UID).catch(() => undefined);
   if (!opened) return undefined;
-  const { set, size } = opened;
+  const { set, size, written } = opened;
   const studyUid = text(set, 'x0020000d');
   if (!studyUid || !(elementOf(set, SERIES_UID) || elementOf(set, 'x0008103e'))) return undefined;
   return {
     file,
     bytes: size,
+    written,
+    isCut: set.pixelsEnd === 'delimited' ? !hasDelimiter(file, size) : (set.pixelsEnd ?? 0) > size,
     studyUid,
     seriesUid: text(set, SERIES_UID) || UNKNOWN_UID,
     sopUid: text(set, 'x00080018'),
@@ -47,13 +49,28 @@ export async function readFileHeader(file: string): Promise<FileHeader | undefin
   };
 }
 
+/** The end of compressed pixels. Some files are filled up behind it. */
+const DELIMITER = Buffer.from('feffdde000000000', 'hex');
+const LONGEST_FILLING = 8192;
+
+function hasDelimiter(file: string, size: number): boolean {
+  const end = Buffer.alloc(Math.min(size, LONGEST_FILLING));
+  const descriptor = openSync(file, 'r');
+  try {
+    readSync(descriptor, end, 0, end.length, size - end.length);
+  } finally {
+    closeSync(descriptor);
+  }
+  return end.includes(DELIMITER);
+}
+
 /** Reads on as far as `needed` lies. Fails when the file is no DICOM file. */
-async function openHeader(file: string, needed: string): Promise<{ set: DataSet; size: number } | undefined> {
+async function openHeader(file: string, needed: string) {
   // The last of what is asked for here.
   let last = COLUMNS;
-  for (const { bytes, rest } of filePieces(file)) {
+  for (const { bytes, rest, written } of filePieces(file)) {
     const set = await openDataSet(bytes, 'beginning');
-    if (!rest || elementOf(set, last)) return { set, size: bytes.length + rest };
+    if (!rest || elementOf(set, last)) return { set, size: bytes.length + rest, written };
     last = needed;
   }
   return undefined;

@@ -2,6 +2,7 @@ import { basename, dirname } from 'node:path';
 import type { FileHeader } from '../../../base/records/studyFiles.ts';
 import type { Intake, Program } from '../../../shell/main/program.ts';
 import { markOf } from '../index/entries.ts';
+import { stampOf } from './reachableFiles.ts';
 
 /** Lies beside the received studies. */
 const RECEIVED_LIST = 'received.json';
@@ -26,8 +27,8 @@ const markOfName = (file: string) => markOf({ seriesUid: basename(dirname(file))
 export type ReadFolder = (folder: string, known?: FileHeader[]) => Promise<FolderContent>;
 
 /**
- * Reads the headers in a study folder of the program's own. Files there never change under their name, so those of the
- * last folders are read once. `known` are headers of files that were written there just now.
+ * Reads the headers in a study folder of the program's own. Those of the last folders are read again only when their file
+ * was written anew. `known` are headers of files that were written there just now.
  */
 export function createFolderReader(program: Program): ReadFolder {
   const kept = new Map<string, Map<string, FileHeader>>();
@@ -35,14 +36,18 @@ export function createFolderReader(program: Program): ReadFolder {
     const headers = new Map(kept.get(folder));
     for (const header of known) headers.set(header.file, header);
     const files = await filesIn(program.intake, folder);
+    const stamps = await program.studyFiles.stamps(files);
+    for (const [i, file] of files.entries()) {
+      const header = headers.get(file);
+      if (header && stampOf(header) !== stamps[i]) headers.delete(file);
+    }
     for (const header of await program.studyFiles.readHeaders(files.filter((file) => !headers.has(file))))
       headers.set(header.file, header);
     const present = files.flatMap((file) => headers.get(file) ?? []);
     kept.delete(folder);
     kept.set(folder, new Map(present.map((header) => [header.file, header])));
     if (kept.size > FOLDERS_KEPT) kept.delete(kept.keys().next().value!);
-    const unread = files.filter((file) => !headers.has(file));
-    const filled = new Set(unread.length ? await program.studyFiles.filled(unread) : []);
-    return { files, headers: present, emptied: unread.filter((file) => !filled.has(file)).map(markOfName) };
+    const emptied = files.filter((file, i) => !stamps[i] && !headers.has(file));
+    return { files, headers: present, emptied: emptied.map(markOfName) };
   };
 }

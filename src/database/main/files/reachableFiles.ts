@@ -21,6 +21,17 @@ export function reachableFiles(files: string[], system: string = process.platfor
   return found.flatMap(({ file }) => (away.has(file) ? [] : file));
 }
 
+/** Two writes of one file never give the same, also when its length stays. */
+export const stampOf = ({ bytes, written }: { bytes: number; written: number }): string =>
+  bytes ? `${bytes} ${written}` : '';
+
+export function stampsOf(files: string[]): string[] {
+  return files.map((file) => {
+    const { size: bytes = 0, mtimeMs: written = 0 } = statOf(file) ?? {};
+    return stampOf({ bytes, written });
+  });
+}
+
 export const filledFiles = (files: string[]): string[] => files.filter((file) => statOf(file)?.size);
 
 const FILES_AT_ONCE = 24;

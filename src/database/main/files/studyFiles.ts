@@ -10,6 +10,7 @@ import type { StudyFileTasks } from './studyFiles.worker.ts';
  */
 const THREADS = 4;
 const FILES_AT_ONCE = 50;
+const STAMPS_AT_ONCE = 500;
 const LISTS_AT_ONCE = 20;
 const FOLDERS_AT_ONCE = 1000;
 /** Nearly always the first file tells; the rest of a long list is sent only when it is needed. */
@@ -29,6 +30,7 @@ export function openStudyFiles(resources: string, apart: StudyDatabase['apart'])
       apart(await inParts(files, FILES_AT_ONCE, (part) => pool.run('readHeaders', [part], limit))),
     reachable: (files) => inParts(files, FILES_AT_ONCE, (part) => pool.run('reachable', [part], limit)),
     filled: (files) => inParts(files, FILES_AT_ONCE, (part) => pool.run('filled', [part], limit)),
+    stamps: (files) => inParts(files, STAMPS_AT_ONCE, (part) => pool.run('stamps', [part], limit)),
     foldersIn: (folder) => pool.run('foldersIn', [folder], limit),
     copyingMarks: (folders) => inParts(folders, FOLDERS_AT_ONCE, (part) => pool.run('copyingMarks', [part], limit)),
     async anyReachable(lists) {
@@ -38,13 +40,13 @@ export function openStudyFiles(resources: string, apart: StudyDatabase['apart'])
       for (const [place, i] of left.entries()) found[i] = foundLater[place]!;
       return found;
     },
-    async copy(database, files, first, copied, lasts = [], studyUids = []) {
+    async copy(database, files, first, copied, lasts = [], studyUids = [], begun = Date.now()) {
       const hear = (count: unknown) => copied(count as number);
-      const outcomes = await pool.run('copy', [database, files, first, lasts, studyUids], { ...limit, hear });
-      const stored = await apart(outcomes.flatMap((outcome) => ('stored' in outcome && outcome.stored) || []));
+      const outcomes = await pool.run('copy', [database, files, first, lasts, studyUids, begun], { ...limit, hear });
+      const stored = await apart(outcomes.flatMap((outcome) => (outcome.result === 'copied' ? outcome.stored : [])));
       const headers = new Map(stored.map((header) => [header.file, header]));
       return outcomes.map((outcome) =>
-        'stored' in outcome && outcome.stored ? { ...outcome, stored: headers.get(outcome.stored.file) } : outcome,
+        outcome.result === 'copied' ? { ...outcome, stored: headers.get(outcome.stored.file)! } : outcome,
       );
     },
   };

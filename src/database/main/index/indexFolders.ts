@@ -1,7 +1,7 @@
 import { readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { FolderSource, ImportProgress, StudyIndexEntry } from '../../../base/records/studies.ts';
-import type { CopyingMark, FileHeader } from '../../../base/records/studyFiles.ts';
+import type { CopyingMark, FileHeader, FolderNews } from '../../../base/records/studyFiles.ts';
 import { createQueue } from '../../../shell/main/files/wholeFile.ts';
 import type { Program } from '../../../shell/main/program.ts';
 import { forgetCopying, readAwaited } from '../files/awaited.ts';
@@ -20,14 +20,12 @@ export const isFolder = (path: string) =>
   );
 
 /** What was found of a study just now. */
-interface News {
+interface News extends Omit<FolderNews, 'known'> {
   copy?: Copy;
   /** Files that were opened where they lie. */
   opened?: FileHeader[];
   /** Series that were computed for a study without a folder of its own. */
   computed?: FileHeader[];
-  /** Marks of images that the study should have. */
-  awaited?: string[];
 }
 
 export type FolderIndexing = ReturnType<typeof createFolderIndexing>;
@@ -87,7 +85,7 @@ export function createFolderIndexing(program: Program, index: StudyIndex, readFo
       // Deleted meanwhile: what lies elsewhere must not bring it back.
       if (before && !index.get(studyUid)) return [];
       // It may have been opened, or noted upon, meanwhile.
-      const entry = entryOf(copies, outside, index.get(studyUid), news.awaited);
+      const entry = entryOf(copies, outside, index.get(studyUid), news);
       return entry ? [index.take(entry)] : [];
     });
 
@@ -95,7 +93,7 @@ export function createFolderIndexing(program: Program, index: StudyIndex, readFo
     folder: string,
     source: FolderSource,
     { headers, emptied }: FolderContent,
-    awaited: string[] = [],
+    { awaited = [], renewed }: FolderNews = {},
   ): Promise<StudyIndexEntry[]> {
     const studies = new Map<string, FileHeader[]>();
     for (const header of headers) {
@@ -105,25 +103,22 @@ export function createFolderIndexing(program: Program, index: StudyIndex, readFo
     }
     const entries: StudyIndexEntry[] = [];
     for (const [studyUid, images] of studies)
-      entries.push(...(await renew(studyUid, { copy: { folder, source, images }, awaited: [...awaited, ...emptied] })));
+      entries.push(
+        ...(await renew(studyUid, { copy: { folder, source, images }, awaited: [...awaited, ...emptied], renewed })),
+      );
     return entries;
   }
 
   /** As `indexFolder`, one of many: the index is written now and then, and whoever calls it saves at the end. */
-  async function takeFolder(
-    folder: string,
-    source: FolderSource,
-    known?: FileHeader[],
-    awaited?: string[],
-  ): Promise<StudyIndexEntry[]> {
+  async function takeFolder(folder: string, source: FolderSource, news: FolderNews = {}): Promise<StudyIndexEntry[]> {
     await index.read;
-    const entries = await take(folder, source, await readFolder(folder, known), awaited);
+    const entries = await take(folder, source, await readFolder(folder, news.known), news);
     index.saveSometimes();
     return entries;
   }
 
-  async function indexFolder(folder: string, source: FolderSource): Promise<StudyIndexEntry[]> {
-    const entries = await takeFolder(folder, source);
+  async function indexFolder(folder: string, source: FolderSource, news?: FolderNews): Promise<StudyIndexEntry[]> {
+    const entries = await takeFolder(folder, source, news);
     if (entries.length) await index.save();
     return entries;
   }
@@ -166,7 +161,7 @@ export function createFolderIndexing(program: Program, index: StudyIndex, readFo
       const contents = await Promise.all(part.map(({ folder }) => readFolder(folder)));
       for (const [i, { folder, source, mark }] of part.entries()) {
         const awaited = mark === 'copying' ? await readAwaited(folder) : undefined;
-        const entries = await take(folder, source, contents[i]!, awaited);
+        const entries = await take(folder, source, contents[i]!, { awaited });
         if (mark === 'copied' || (awaited && !entries.some(lacksCopied))) whole.push(folder);
         else if (mark === 'copying' && !awaited)
           for (const entry of entries) index.take({ ...entry, partialFiles: true });

@@ -3,8 +3,10 @@ import type { ReceivedBatch, ReceiveProgress } from '../../../base/records/netwo
 const QUIET_MS = 3000;
 
 /** An image that has just got its final name. */
-export interface WrittenImage extends Omit<ReceivedBatch, 'files' | 'count'> {
+export interface WrittenImage extends Omit<ReceivedBatch, 'files' | 'renewed' | 'count'> {
   file: string;
+  /** It took the place of an image with other data. */
+  isRenewed?: boolean;
 }
 
 export interface BatchHandlers {
@@ -27,16 +29,17 @@ export function createBatches(handlers: BatchHandlers) {
     handlers.batch(entry.batch);
   }
 
-  function add({ file, ...image }: WrittenImage): void {
+  function add({ file, isRenewed, ...image }: WrittenImage): void {
     const { studyUid, from, direct, pacs } = image;
     // The inbox may have been moved between two images.
     if (open.get(studyUid)?.batch.folder !== image.folder) cut(studyUid);
     const before = open.get(studyUid);
     clearTimeout(before?.timer);
-    const batch = before?.batch ?? { ...image, files: [], count: 0 };
+    const batch = before?.batch ?? { ...image, files: [], renewed: [], count: 0 };
     open.set(studyUid, { batch, timer: setTimeout(cut, QUIET_MS, studyUid) });
     if (!before) handlers.opened(batch.folder);
     batch.count = batch.files.push(file);
+    if (isRenewed) batch.renewed.push(file);
     batch.direct ||= direct;
     batch.pacs ||= pacs;
     handlers.image({ studyUid, patient: batch.patient, desc: batch.desc, count: batch.count, from, direct, pacs });

@@ -13,7 +13,7 @@ import type { ImageStore } from './storeImage.ts';
 
 const NO_INBOX = 'Папка для принятых исследований недоступна';
 
-export interface ReceiverHandlers extends BatchHandlers, Pick<ImageStore, 'apart'> {
+export interface ReceiverHandlers extends BatchHandlers, Pick<ImageStore, 'apart' | 'cutOff' | 'whole'> {
   /** Asked for every image that is not on disk yet. */
   mayReceive(studyUid: string): boolean;
   /** A port could not be opened. */
@@ -59,6 +59,8 @@ export function createDicomNet(handlers: ReceiverHandlers) {
     },
     apart: handlers.apart,
     mayReceive: handlers.mayReceive,
+    cutOff: handlers.cutOff,
+    whole: handlers.whole,
     written(image) {
       general.received++;
       if (image.direct) direct.received++;

@@ -1,8 +1,10 @@
 /** Writes an image while it arrives, under a name that no folder walk lists. */
 import { randomUUID } from 'node:crypto';
 import { closeSync, mkdirSync, openSync, statSync, writeFileSync, writevSync } from 'node:fs';
-import { mkdir, open, writeFile } from 'node:fs/promises';
+import { mkdir, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { holdTheSame, putInPlace } from '../../../shell/main/files/lastingFiles.ts';
+import { createQueues } from '../../../shell/main/files/wholeFile.ts';
 import type { IncomingData } from '../dimse/association.ts';
 
 /** Few and large writes, and no more than this of an image in memory. */
@@ -63,19 +65,19 @@ async function* piecesOf(first: Buffer[], rest: IncomingData): AsyncGenerator<Bu
   }
 }
 
-async function synced(path: string, flags: string): Promise<void> {
-  const handle = await open(path, flags);
-  await handle.sync().finally(() => handle.close());
-}
+/** One image may come from two senders at once, so it is compared and put in its place one after another. */
+const inTurn = createQueues();
 
-/**
- * A sender forgets what was acknowledged, so that must outlast a power cut: the content, and the name that it has just got.
- * Windows sees to names by itself, and opens no folder.
- */
-export async function keepImage(file: string): Promise<void> {
-  await synced(file, 'r+');
-  await synced(dirname(file), 'r').catch(() => {});
-}
+/** What became of an image that has arrived whole: it may have been there, or have taken the place of one with other data. */
+export type Placed = 'new' | 'renewed' | 'known';
+
+export const placeImage = (temporary: string, file: string): Promise<Placed> =>
+  inTurn(file, async () => {
+    const isThere = isStored(file);
+    if (isThere && (await holdTheSame(temporary, file))) return 'known';
+    await putInPlace([{ temporary, file }]);
+    return isThere ? 'renewed' : 'new';
+  });
 
 /** A large image is written piece by piece, away from the main process's loop. */
 export async function writeImage(file: string, beginning: Buffer[], rest: IncomingData): Promise<void> {

@@ -1,19 +1,21 @@
 /** What follows when images were received: the inbox's list, the index of studies, and word to the windows. */
 import { basename, dirname } from 'node:path';
 import type { ReceivedBatch } from '../../../base/records/network.ts';
+import { tellRenewed } from '../../../database/main/tellRenewed.ts';
 import type { ProgramWindow } from '../../../platform/types.ts';
 import { createQueue } from '../../../shell/main/files/wholeFile.ts';
 import { describe } from '../../../shell/main/log/supportLog.ts';
 import type { Program } from '../../../shell/main/program.ts';
 import { createArrivals } from './arrivals.ts';
 import { dicomFilesIn, putFirstInInboxList, readInboxList } from './inboxFiles.ts';
-import { openUnindexed } from './unindexed.ts';
+import { openReceivingNotes } from './receivingNotes.ts';
+import type { ImageUids } from './storeImage.ts';
 
 export type Inbox = ReturnType<typeof createInbox>;
 
 export function createInbox(program: Program) {
   const arrivals = createArrivals((progress) => program.bridge.broadcast('net.onProgress', progress));
-  const unindexed = openUnindexed(program.platform.paths.userData);
+  const notes = openReceivingNotes(program.platform.paths.userData);
   /** One batch at a time, so that two never write the list at once. */
   const inTurn = createQueue();
   const record = (error: NodeJS.ErrnoException) =>
@@ -25,12 +27,20 @@ export function createInbox(program: Program) {
       if (viewer !== except && !viewer.destroyed) program.bridge.send(viewer, 'pacs.onFiles', studyUid, files);
   }
 
-  async function index(folder: string, isFromPacs: boolean): Promise<void> {
+  async function index(folder: string, isFromPacs: boolean, renewed?: string[]): Promise<void> {
     const { studies } = program;
     const source = isFromPacs || studies.get(basename(folder))?.source === 'pacs' ? 'pacs' : 'received';
-    await studies.indexFolder(folder, source);
-    await unindexed.remove(folder);
+    await studies.indexFolder(folder, source, { renewed });
+    await notes.remove(folder);
+    if (notes.isCutOff(basename(folder))) studies.setIncomplete(basename(folder), true);
   }
+
+  /** In its turn: a batch of the study may still have to be indexed. */
+  const setIncomplete = (studyUid: string, isIncomplete: boolean) =>
+    void inTurn(async () => {
+      program.studies.setIncomplete(studyUid, isIncomplete);
+      program.bridge.broadcast('db.onChanged');
+    });
 
   async function takeIn(batch: ReceivedBatch): Promise<void> {
     const { files, bridge } = program;
@@ -40,9 +50,10 @@ export function createInbox(program: Program) {
     // The images are on disk: the doctor hears of them whatever becomes of list and index.
     const entry = { folder, patient, desc, date, from, received: Date.now(), count };
     await putFirstInInboxList(dirname(folder), entry).catch(record);
-    await index(folder, batch.pacs).catch(record);
+    await index(folder, batch.pacs, batch.renewed).catch(record);
     bridge.broadcast('db.onChanged');
-    bridge.broadcast('net.onReceived', batch);
+    bridge.broadcast('net.onReceived', notes.isCutOff(studyUid) ? { ...batch, cutOff: true } : batch);
+    tellRenewed(program, studyUid, batch);
     // A refresh hands its own over at its end.
     if (batch.direct || arrivals.transfers.get(studyUid) !== 'refresh') sendToViewers(studyUid, batch.files);
   }
@@ -53,14 +64,22 @@ export function createInbox(program: Program) {
     /** Once, before the first image: counts what came just before the last run broke off, and goes on with the rest. */
     async recover(inbox: string): Promise<void> {
       for (const { folder, received } of await readInboxList(inbox)) arrivals.resume(basename(folder), received);
-      const folders = await unindexed.load().catch(record);
+      const folders = await notes.load().catch(record);
       for (const folder of folders ?? [])
         inTurn(() => index(folder, false)).then(() => program.bridge.broadcast('db.onChanged'), record);
     },
-    isGrowing: unindexed.has,
+    isGrowing: notes.has,
     /** Marks end no transfer; what is sent later doesn't change a study that was measured. */
     mayReceive: (studyUid: string) => arrivals.goesOn(studyUid) || !program.notes.receiveProtected(studyUid),
-    batchOpened: (folder: string) => void unindexed.add(folder).catch(record),
+    /** The study counts as incomplete until the image has come. */
+    imageCutOff({ studyUid, sopUid }: ImageUids): void {
+      notes.addCutOff(studyUid, sopUid).catch(record);
+      setIncomplete(studyUid, true);
+    },
+    imageWhole({ studyUid, sopUid }: ImageUids): void {
+      if (notes.removeCutOff(studyUid, sopUid)) setIncomplete(studyUid, false);
+    },
+    batchOpened: (folder: string) => void notes.add(folder).catch(record),
     imageWritten: arrivals.count,
     batchCut(cut: ReceivedBatch): void {
       arrivals.tellNow(cut.studyUid);

@@ -1,13 +1,11 @@
 /** One C-STORE, from a listener or from a C-GET, into the inbox. Not a byte of its data set is changed. */
-import { renameSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { onceFree } from '../../../shell/main/files/busyFiles.ts';
 import type { StudyDatabase } from '../../../shell/main/program.ts';
 import type { Message } from '../dimse/association.ts';
 import { STATUS } from '../dimse/command.ts';
 import type { WrittenImage } from './batches.ts';
-import { Interrupted, isStored, keepImage, temporaryName, writeImage } from './imageFile.ts';
+import { Interrupted, isStored, placeImage, temporaryName, writeImage } from './imageFile.ts';
 import { readImageHead } from './imageHead.ts';
 
 export interface ImageSource {
@@ -18,9 +16,13 @@ export interface ImageSource {
   expected?: { study: string; series?: string };
   /** Hears the study of every image, also of one that is not written. */
   seen?(studyUid: string): void;
+  /** The study of the image before. */
+  study?: string;
+  /** Images that were there have come with other data. */
+  corrects?: boolean;
 }
 
-interface ImageUids {
+export interface ImageUids {
   studyUid: string;
   sopUid: string;
 }
@@ -34,6 +36,10 @@ export interface ImageStore {
   written(image: WrittenImage): void;
   refused(image: ImageUids, direct: boolean): void;
   lost(image: ImageUids, direct: boolean, error: Error): void;
+  /** The link broke in the middle of an image. */
+  cutOff(image: ImageUids): void;
+  /** An image is there whole, whether or not it was written now. */
+  whole(image: ImageUids): void;
 }
 
 /**
@@ -42,7 +48,11 @@ export interface ImageStore {
  */
 export async function storeImage(store: ImageStore, request: Message, source: ImageSource): Promise<number> {
   const { from, direct = false, expected } = source;
-  const head = await readImageHead(request);
+  const head = await readImageHead(request).catch((error) => {
+    // Too little has come to tell whose image it is, and the one before it does.
+    if (source.study) store.cutOff({ studyUid: source.study, sopUid: request.command.sopInstance ?? '' });
+    throw error;
+  });
   if (!head) return STATUS.processingFailure;
   const { sopUid, patient, desc, date } = head;
   const isExpected =
@@ -50,38 +60,37 @@ export async function storeImage(store: ImageStore, request: Message, source: Im
   const [own] = await store.apart([{ ...head, patientName: patient }]);
   const { studyUid, seriesUid } = own!;
   source.seen?.(studyUid);
+  source.study = studyUid;
   if (!isExpected) return STATUS.processingFailure;
   const folder = store.folderOf(studyUid);
   const file = join(folder, seriesUid, `${sopUid}.dcm`);
   const temporary = temporaryName(file);
-
-  let isNew = false;
+  let isThere = false;
   try {
-    if (isStored(file)) return STATUS.success;
-    if (!store.mayReceive(studyUid)) {
+    isThere = isStored(file);
+    if (!isThere && !store.mayReceive(studyUid)) {
       store.refused({ studyUid, sopUid }, direct);
       return STATUS.processingFailure;
     }
     await writeImage(temporary, head.bytes, request.data);
-    // Meanwhile another sender may have brought the same image. Looking again and renaming are one step.
-    await onceFree(() => {
-      if (isStored(file)) return;
-      renameSync(temporary, file);
-      isNew = true;
-    });
-    if (isNew) await keepImage(file);
+    const placed = await placeImage(temporary, file);
+    store.whole({ studyUid, sopUid });
+    const isRenewed = placed === 'renewed';
+    source.corrects ||= isRenewed;
+    if (placed !== 'known')
+      store.written({ studyUid, folder, file, isRenewed, patient, desc, date, from, direct, pacs: Boolean(expected) });
+    return STATUS.success;
   } catch (error) {
-    await discard(isNew ? file : temporary);
-    if (error instanceof Interrupted) throw error.cause;
+    if (error instanceof Interrupted) {
+      // What was there already is no loss, unless the study is being corrected.
+      if (!isThere || source.corrects) store.cutOff({ studyUid, sopUid });
+      throw error.cause;
+    }
     store.lost({ studyUid, sopUid }, direct, error as Error);
     return STATUS.processingFailure;
-  }
-  if (!isNew) {
+  } finally {
     await discard(temporary);
-    return STATUS.success;
   }
-  store.written({ studyUid, folder, file, patient, desc, date, from, direct, pacs: Boolean(expected) });
-  return STATUS.success;
 }
 
 /** A temporary file that stays is never listed. */

@@ -12,11 +12,25 @@ export function createQueue(): <T>(job: () => Promise<T>) => Promise<T> {
   };
 }
 
+/** As `createQueue`, one for each key. */
+export function createQueues(): <T>(key: string, job: () => Promise<T>) => Promise<T> {
+  const last = new Map<string, Promise<unknown>>();
+  return (key, job) => {
+    const run = (last.get(key) ?? Promise.resolve()).then(job);
+    const ended = run
+      .catch(() => {})
+      .then(() => {
+        if (last.get(key) === ended) last.delete(key);
+      });
+    last.set(key, ended);
+    return run;
+  };
+}
+
 /** A long text may come in parts, each made when the one before is written. */
 type Content = string | Uint8Array | Iterable<string | Uint8Array>;
 
-/** The last write of each file that is being written now. */
-const writing = new Map<string, Promise<void>>();
+const oneWriteAtATime = createQueues();
 
 /**
  * Puts new content into a file so that it is never found half written: it is written beside the file first.
@@ -24,14 +38,7 @@ const writing = new Map<string, Promise<void>>();
  */
 export function writeWhole(file: string, data: Content): Promise<void> {
   const target = resolve(file);
-  const before = writing.get(target) ?? Promise.resolve();
-  const write = before.catch(() => {}).then(() => replaceContent(target, data));
-  writing.set(target, write);
-  const forget = () => {
-    if (writing.get(target) === write) writing.delete(target);
-  };
-  write.then(forget, forget);
-  return write;
+  return oneWriteAtATime(target, () => replaceContent(target, data));
 }
 
 async function replaceContent(target: string, data: Content): Promise<void> {

@@ -26,6 +26,7 @@ import { noteGaps } from '../../studies/studyGaps.ts';
 import { reportOpen } from '../reportOpen.ts';
 import { EarlyLook } from './earlyLook.ts';
 import { type ReadFiles, readFiles } from './readFiles.ts';
+import { renewImages } from './renewImages.ts';
 import { tellGrown, tellLoaded } from './summary.ts';
 
 export interface LoadOptions {
@@ -37,6 +38,8 @@ export interface LoadOptions {
   quiet?: boolean;
   /** The images join this open study. */
   appendStudy?: string;
+  /** With `appendStudy`: only images that are open are taken, when these files hold them with other data. */
+  renew?: boolean;
   /** With `appendStudy`: computed series that another window saved. */
   derived?: boolean;
   restoreSession?: boolean;
@@ -46,7 +49,7 @@ let chain: Promise<unknown> = Promise.resolve();
 
 /**
  * Loads one after the other, so that a double click finds everything open the second time. In append mode gives the
- * number of added images.
+ * number of images that were added or renewed.
  */
 export function loadPaths(paths: string[], options: LoadOptions = {}): Promise<number | undefined> {
   const load = chain.then(() => loadNow(paths, options));
@@ -55,7 +58,8 @@ export function loadPaths(paths: string[], options: LoadOptions = {}): Promise<n
 }
 
 async function loadNow(paths: string[], options: LoadOptions): Promise<number | undefined> {
-  if (options.appendStudy !== undefined) return append(paths, options.appendStudy, !!options.derived);
+  if (options.appendStudy !== undefined)
+    return options.renew ? renew(paths, options.appendStudy) : append(paths, options.appendStudy, !!options.derived);
   if (!paths.length) {
     showStatus(T('В папке нет файлов'));
     return undefined;
@@ -89,6 +93,22 @@ async function append(paths: string[], uid: string, derived: boolean): Promise<n
   await loadStudies([uid]);
   refreshUi();
   return images.length;
+}
+
+async function renew(paths: string[], uid: string): Promise<number> {
+  if (!openStudy(uid)) return 0;
+  const { images } = await readFiles(paths, { open: [], onlyStudy: uid });
+  await new Promise<void>(whenLayoutIsFree);
+  const study = openStudy(uid);
+  const renewed = study ? renewImages(study, images) : 0;
+  if (renewed) {
+    renderSeriesList();
+    await loadStudies([uid]);
+    reportOpen();
+    refreshUi();
+  }
+  drawAll();
+  return renewed;
 }
 
 /** Nothing of the study's records changes, so viewports, programs and measurements keep theirs. */

@@ -5,7 +5,7 @@ import type { Listeners } from '../../dimse/association.ts';
 import { COMMAND, SOP_CLASS, STATUS } from '../../dimse/command.ts';
 import { type Proposal, requireContext, service } from '../../dimse/connect.ts';
 import { encodeIdentifier } from '../../dimse/dataSets.ts';
-import { type ImageStore, storeImage } from '../../receiver/storeImage.ts';
+import { type ImageSource, type ImageStore, storeImage } from '../../receiver/storeImage.ts';
 import { query } from './find.ts';
 import { byTag, KEY } from './keys.ts';
 import { session } from './session.ts';
@@ -53,6 +53,7 @@ export async function retrieve(retrieval: Retrieval): Promise<RetrieveCounters> 
   const keys = seriesUid ? { level: 'SERIES', studyUid, seriesUid } : { level: 'STUDY', studyUid };
   const images = isGet ? await proposalsForImages(retrieval) : [];
 
+  const source: ImageSource = { from: node.aeTitle, expected: { study: studyUid, series: seriesUid } };
   let counts: SubOperations = { completed: 0, remaining: 0, failed: 0, warnings: 0 };
   let status: number | undefined;
   const listeners: Listeners = {
@@ -65,7 +66,7 @@ export async function retrieve(retrieval: Retrieval): Promise<RetrieveCounters> 
     },
     request: async (message) =>
       isGet && message.command.field === COMMAND.store
-        ? storeImage(store, message, { from: node.aeTitle, expected: { study: studyUid, series: seriesUid } })
+        ? storeImage(store, message, source)
         : STATUS.unrecognizedOperation,
   };
   const options = {

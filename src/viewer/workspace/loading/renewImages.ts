@@ -1,0 +1,83 @@
+/** Images of an open study were sent or copied again with other data: a corrected name, say, or another side. */
+import type { ImageRecord } from '../../../base/records/images.ts';
+import type { StudyRecord } from '../../../base/records/series.ts';
+import { studyFields } from '../../../dicom/grouping/groupImages.ts';
+import { imageName } from '../../../dicom/recognising/imageName.ts';
+import { app } from '../../display/app.ts';
+import { imagesOf } from '../../display/openStudies.ts';
+import { forgetPixels } from '../../display/pixels/pixelCache.ts';
+import { regroup } from '../../studies/regroup.ts';
+
+/** What an image tells of its patient and study. Nothing is grouped, placed or measured by these. */
+const PERSONAL = [
+  'patientName',
+  'patientId',
+  'patientBirth',
+  'patientSex',
+  'patientAge',
+  'patientSize',
+  'patientWeight',
+  'accession',
+  'institution',
+  'studyDate',
+  'studyTime',
+  'studyDesc',
+] as const satisfies (keyof ImageRecord)[];
+
+/** What makes it another image in the viewer's eyes. */
+const OWN = [
+  'seriesDesc',
+  'seriesNumber',
+  'protocolName',
+  'modality',
+  'bodyPart',
+  'instanceNumber',
+  'sopClass',
+  'rows',
+  'cols',
+  'position',
+  'rowDir',
+  'colDir',
+  'rowSpacing',
+  'colSpacing',
+  'sliceThickness',
+] as const satisfies (keyof ImageRecord)[];
+
+const differ = (one: ImageRecord, other: ImageRecord, fields: readonly (keyof ImageRecord)[]) =>
+  fields.some((field) => JSON.stringify(one[field]) !== JSON.stringify(other[field]));
+
+function forget(image: ImageRecord): void {
+  // A read that is under way would bring the old ones back.
+  void image.loading?.then(() => forgetPixels(image));
+  forgetPixels(image);
+}
+
+/**
+ * Whatever only tells another name leaves all records as they are, and with them maps, marks and programs at work. Gives
+ * the number of images that tell something else than before.
+ */
+export function renewImages(study: StudyRecord, read: readonly ImageRecord[]): number {
+  const fresh = new Map(read.map((image) => [imageName(image), image]));
+  const taken = new Map<ImageRecord, ImageRecord>();
+  let renewed = 0;
+  for (const image of imagesOf(study)) {
+    const next = fresh.get(imageName(image));
+    if (!next || next.seriesUid !== image.seriesUid) continue;
+    const isOther = differ(image, next, OWN);
+    const isCorrected = isOther || differ(image, next, PERSONAL);
+    // Under the same path the pixels alone may be others.
+    if (isCorrected || next.filePath === image.filePath) forget(image);
+    if (!isCorrected) continue;
+    renewed++;
+    if (isOther) taken.set(image, next);
+    else Object.assign(image, { filePath: next.filePath }, Object.fromEntries(PERSONAL.map((key) => [key, next[key]])));
+  }
+  if (!renewed) return 0;
+  if (taken.size) {
+    app.images = app.images.map((image) => taken.get(image) ?? image);
+    // Its series are made anew.
+    study.imageCount = undefined;
+  } else Object.assign(study, studyFields(imagesOf(study)[0]!));
+  regroup();
+  return renewed;
+}
