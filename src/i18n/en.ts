@@ -1160,6 +1160,8 @@ export const en = dictionary([
   ["Исследование закрыто, работа сохранена — откроется как было", "Study closed, work saved: it will reopen as you left it"],
   ["Исследование от {0}", "Study of {0}"],
   ["Исследование открыто заново", "Study reset"],
+  ["Исследование пришло заново с исправленными данными", "The study has come again with corrected data"],
+  ["Исследование пришло не полностью: связь оборвалась", "The study came incomplete: the connection broke off"],
   ["Исследование уже загружается из PACS", "The study is already being retrieved from PACS"],
   ["Исследований пациента: {0} — развернуть, чтобы выбрать нужное", "This patient has {0} studies. Expand to choose one"],
   ["Исследований: {0}", "Studies: {0}"],

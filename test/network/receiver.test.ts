@@ -66,6 +66,54 @@ test('a study from storescu lands in the inbox unchanged, is announced and liste
   expect((await status()).received).toBe(4);
 });
 
+test('a corrected study takes the place of the stored one, with marks, after a deletion, and over a copied one', async () => {
+  const { api, port, inbox, root } = await openNetworkRig();
+  const version = (name: string, desc: string) =>
+    [1, 2].map((n) =>
+      image(n, { PatientName: name, PatientID: '7', PatientBirthDate: '19700101', StudyDescription: desc }),
+    );
+  const row = async () => (await api.db.list()).map(({ patientName, desc, count }) => [patientName, desc, count]);
+  const send = async (name: string, desc: string) => {
+    const files = version(name, desc);
+    expect(await storeFiles(port, files)).toEqual([0, 0]);
+    await vi.waitFor(async () => expect(await row()).toEqual([[name, desc, 2]]), WAIT);
+    return files;
+  };
+  await send('Ivanova', 'Right knee');
+  const measures = { 'a|axial': [{ type: 'length', slice: 0, pts: [] }] };
+  await api.notes.save('1.2', { partial: true, measures, updated: 1 } as never);
+  const [first] = await send('Ivanova', 'Left knee');
+  expect(dataSetOf(join(inbox, pathOf(1))).equals(dataSetOf(first!))).toBe(true);
+  await api.db.remove('1.2');
+  await send('Petrova', 'Left knee');
+
+  // The same from a disc, which the scanner corrects once more.
+  const disc = join(root, 'disc');
+  mkdirSync(disc);
+  for (const [i, file] of version('Petrova', 'Left hip').entries()) writeFileSync(join(disc, `${i}`), file);
+  expect(await api.db.importDrop([disc])).toMatchObject({ copied: 2 });
+  expect(await row()).toEqual([['Petrova', 'Left hip', 2]]);
+  const [last] = await send('Petrova', 'Right hip');
+  const [opened] = (await api.db.open('1.2')).files;
+  expect(dataSetOf(opened!).equals(dataSetOf(last!))).toBe(true);
+  for (const [i, file] of version('Sidorova', 'Right hip').entries()) writeFileSync(join(disc, `${i}`), file);
+  expect(await api.db.importDrop([disc])).toMatchObject({ copied: 2 });
+  expect(await row()).toEqual([['Sidorova', 'Right hip', 2]]);
+});
+
+test('a link that breaks in the middle of an image leaves the study incomplete until the image has come', async () => {
+  const { api, port } = await openNetworkRig();
+  const half = dataSetOf(image(2, { PixelData: new Uint8Array(2_000_000) }));
+  const call = rawCall(port, storeOpening(), dataUnit(half.subarray(0, 1_500_000), false));
+  await storeFiles(port, [image(1)]);
+  call.socket.destroy();
+  await vi.waitFor(async () => expect(await api.db.list()).toMatchObject([{ count: 1, partialFiles: true }]), WAIT);
+  await storeFiles(port, [image(1)]);
+  expect(await api.db.list()).toMatchObject([{ partialFiles: true }]);
+  await storeFiles(port, [image(2)]);
+  await vi.waitFor(async () => expect(await api.db.list()).toMatchObject([{ count: 2, partialFiles: false }]), WAIT);
+});
+
 /** A profile for storescu that offers each of these syntaxes by itself. */
 function offering(...syntaxes: string[]): string[] {
   const lines = [

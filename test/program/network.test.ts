@@ -144,6 +144,16 @@ test('a study that is measured while the rest of it arrives gets all its images 
     index: 15,
   });
   expect(await viewer.run(({ Notes }) => Notes.flush())).toBe(true);
+
+  // The scanner corrects the name and sends all again: whoever reads the study goes on with the new data.
+  const corrected = { uid: '1.2', patient: { name: 'Петрова^Анна' }, description: 'Левое колено', series };
+  expect((await scu('storescu', port, [], (await writeStudy(testFolder(), corrected)).files)).ok).toBe(true);
+  await viewer.shows('#status', 'Исследование пришло заново');
+  await viewer.shows('#series', 'Петрова Анна');
+  expect(await viewer.run(({ app, measureList }) => [app.images.length, measureList(app.active!).length])).toEqual([
+    60, 2,
+  ]);
+  await shows(page, '#db-table tbody', 'Левое колено');
 });
 
 test('a study that a PACS delivers short is said to be so, completed from the viewer, and sent on', async () => {

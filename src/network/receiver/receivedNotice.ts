@@ -13,14 +13,14 @@ export async function openReceived(folder: string): Promise<void> {
 }
 
 /** What comes from a PACS was asked for, and is opened by the PACS dialog. */
-export function announceReceived({ pacs, patient, desc, count, folder }: ReceivedBatch): void {
+export function announceReceived({ pacs, patient, desc, count, folder, cutOff }: ReceivedBatch): void {
   if (pacs) return;
   showNotice({
     kind: KIND,
     ms: SHOWN_MS,
     content: [
       noticeClose(KIND),
-      el('b', {}, 'Принято исследование'),
+      el('b', {}, cutOff ? 'Исследование пришло не полностью: связь оборвалась' : 'Принято исследование'),
       el('div', { className: 'quiet' }, ...dotted(patientName(patient), recordedText(desc || '—'), `${count} изобр.`)),
       noticeButton(KIND, 'Открыть', () => void openReceived(folder), 'button primary'),
     ],
