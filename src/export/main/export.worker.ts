@@ -3,12 +3,12 @@ import type { DicomExportOptions } from '../../base/records/exports.ts';
 import { serveTasks, tell } from '../../dicom/main/serveTasks.ts';
 import type { Tasks } from '../../dicom/main/workerPool.ts';
 import { saveStudyZip } from '../../shell/main/output/storedZip.ts';
-import { exportDicomFiles, folderWriter } from './exportFiles.ts';
+import { exportDicomFiles, intoFolder } from './exportFiles.ts';
 import { writeMedia } from './media/writeMedia.ts';
 
 const tasks = {
   toFolder: (folder: string, list: string[], options: DicomExportOptions) =>
-    exportDicomFiles(list, options, folderWriter(folder), tell),
+    intoFolder(folder, (write) => exportDicomFiles(list, options, write, tell)),
   toZip: (archive: string, list: string[], options: DicomExportOptions) =>
     saveStudyZip(archive, async (write) => {
       const result = await exportDicomFiles(list, options, (name, parts) => write(name, Buffer.concat(parts)), tell);
@@ -16,7 +16,8 @@ const tasks = {
       if (!result.written && !result.failed) throw new Error('УЗИ, снимки экрана и документы не записываются');
       return result;
     }),
-  toMedium: (folder: string, list: string[], options: DicomExportOptions) => writeMedia(folder, list, options, tell),
+  toMedium: (folder: string, list: string[], options: DicomExportOptions) =>
+    intoFolder(folder, (write) => writeMedia(write, list, options, tell)),
 } satisfies Tasks;
 export type ExportTasks = typeof tasks;
 

@@ -12,6 +12,7 @@ import { openDataSet } from '../../dicom/file/dataSet.ts';
 import { integer } from '../../dicom/file/fields.ts';
 import { anonymize, ScreenRefusal, session } from '../../dicom/main/anonymize/anonymize.ts';
 import { failureText } from '../../shell/main/files/failureText.ts';
+import { flushedGroup } from '../../shell/main/files/lastingFiles.ts';
 
 const FILES_PER_NOTICE = 10;
 const MOST_REASONS = 3;
@@ -100,9 +101,11 @@ export function fileReader(): (file: string) => Buffer {
     });
 }
 
-export function folderWriter(folder: string): WriteFile {
+/** Writes files below a folder. The stick may be pulled out as soon as `work` has settled. */
+export async function intoFolder<R>(folder: string, work: (write: WriteFile) => Promise<R>): Promise<R> {
   const made = new Set<string>();
-  return (name, parts) => {
+  const flushed = flushedGroup(folder);
+  const result = await work(async (name, parts) => {
     const file = join(folder, name);
     try {
       if (!made.has(dirname(file))) mkdirSync(dirname(file), { recursive: true });
@@ -110,10 +113,13 @@ export function folderWriter(folder: string): WriteFile {
       withFile(file, 'w', (descriptor) => {
         for (const part of parts) writeFileSync(descriptor, part);
       });
+      await flushed.add(file);
     } catch (cause) {
       throw new TargetFailure('The folder takes no more', { cause });
     }
-  };
+  });
+  await flushed.end();
+  return result;
 }
 
 const fourDigits = (number: number) => String(number).padStart(4, '0');

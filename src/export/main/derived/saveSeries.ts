@@ -5,6 +5,7 @@ import type { DerivedSavePart, DerivedSeriesRecord, StartedSeries } from '../../
 import { uid } from '../../../dicom/main/writing/elements.ts';
 import type { ProgramWindow } from '../../../platform/types.ts';
 import { onceFree } from '../../../shell/main/files/busyFiles.ts';
+import { flushFiles } from '../../../shell/main/files/lastingFiles.ts';
 import { fileSafe } from '../../../shell/main/files/safeNames.ts';
 import type { AllowedFiles } from '../../../shell/main/program.ts';
 import { BAD_REQUEST, readSeriesList } from './request.ts';
@@ -79,7 +80,11 @@ export function createSeriesWriter(allowed: AllowedFiles): (request: SaveRequest
         await write(written.at(-1)!, record);
       }
       if (!written.length || written.some(({ files }) => !files.size)) throw new Error('Нет серий для записи');
-      if (!request.part.keep) for (const { folder } of written) await onceFree(() => rename(stagingOf(folder), folder));
+      if (!request.part.keep)
+        for (const { folder, files } of written) {
+          await flushFiles([...files].map((file) => join(stagingOf(folder), file)));
+          await onceFree(() => rename(stagingOf(folder), folder));
+        }
     } catch (error) {
       for (const folder of written.flatMap(({ folder }) => [folder, stagingOf(folder)]))
         await rm(folder, { recursive: true, force: true });

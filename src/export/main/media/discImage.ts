@@ -1,12 +1,13 @@
 /** A folder as an ISO 9660 image with Joliet names, by what each system has for it; and the way to its burner. */
 import { randomUUID } from 'node:crypto';
-import { access, rename, rm } from 'node:fs/promises';
+import { access, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { BurnResult } from '../../../base/records/exports.ts';
 import { runPowerShell, systemFile } from '../../../platform/browser/systems/powerShell.ts';
 import { MissingTool, outputOf, startTool } from '../../../platform/browser/systems/runTool.ts';
 import type { Platform } from '../../../platform/types.ts';
 import { NO_ROOM } from '../../../shell/main/files/diskFull.ts';
+import { putInPlace } from '../../../shell/main/files/lastingFiles.ts';
 
 const LONGEST_LABEL = 30;
 const WINDOWS_LIMIT_MS = 15 * 60_000;
@@ -76,7 +77,7 @@ export async function makeDiscImage(system: string, folder: string, image: strin
   const unfinished = join(dirname(image), `.${randomUUID()}.iso`);
   try {
     await (MAKERS[system] ?? linuxIso)(folder, unfinished, label);
-    await rename(unfinished, image);
+    await putInPlace([{ temporary: unfinished, file: image }]);
   } catch (error) {
     await rm(unfinished, { force: true });
     const lines = (error as Error).message.trim().split('\n');

@@ -12,7 +12,7 @@ import {
   seriesRecord,
   studyRecord,
 } from '../../../dicom/main/writing/dicomdir.ts';
-import { converter, eachFile, fileReader, folderWriter, type Report, readHeader } from '../exportFiles.ts';
+import { converter, eachFile, fileReader, type Report, readHeader, type WriteFile } from '../exportFiles.ts';
 
 interface Series {
   folder: string;
@@ -37,14 +37,13 @@ const numbered = (letters: string, number: number) => letters + String(number).p
 
 /** Directory and manifest are made from the written bytes, so they say nothing that de-identification took out. */
 export async function writeMedia(
-  folder: string,
+  write: WriteFile,
   list: string[],
   options: DicomExportOptions,
   report: Report,
 ): Promise<MediaResult> {
   const convert = converter(options);
   const read = fileReader();
-  const write = folderWriter(folder);
   const studies = new Map<string, Study>();
   const result = await eachFile(list, report, async (src) => {
     const bytes = Buffer.concat(convert(read(src), src));

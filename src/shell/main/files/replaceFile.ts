@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import { rename, rm, writeFile } from 'node:fs/promises';
+import { rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { onceFree } from './busyFiles.ts';
+import { putInPlace } from './lastingFiles.ts';
 
 type Content = Parameters<typeof writeFile>[1];
 
@@ -10,7 +10,7 @@ export async function replaceFile(target: string, content: Content): Promise<voi
   const temporary = join(dirname(target), `.quillora-${randomUUID()}.tmp`);
   try {
     await writeFile(temporary, content, { flag: 'wx' });
-    await onceFree(() => rename(temporary, target));
+    await putInPlace([{ temporary, file: target }]);
   } finally {
     await rm(temporary, { force: true }).catch(console.warn);
   }

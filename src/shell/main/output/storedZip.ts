@@ -1,7 +1,7 @@
-import { type FileHandle, mkdtemp, open, rename, rm } from 'node:fs/promises';
+import { type FileHandle, mkdtemp, open, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import zlib from 'node:zlib';
-import { onceFree } from '../files/busyFiles.ts';
+import { putInPlace } from '../files/lastingFiles.ts';
 
 /** From these on a value no longer fits its field and stands in the 64-bit records instead. */
 const FULL_16 = 0xffff;
@@ -33,7 +33,7 @@ export async function saveStudyZip<R extends { failed: number; reasons: string[]
     } finally {
       await file.close();
     }
-    await onceFree(() => rename(path, destination));
+    await putInPlace([{ temporary: path, file: destination }]);
     return result;
   } finally {
     await rm(folder, { recursive: true, force: true });
