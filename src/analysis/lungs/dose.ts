@@ -13,7 +13,7 @@ const EFFECTIVE_DOSE: Record<Region, string> = {
   abdomen: 'Эффективная доза (живот и таз)',
 };
 const METHOD =
-  'Оценка только по этой серии: CTDIvol из файлов, умноженный на длину серии. Топограмма и другие серии сюда не входят; точное значение смотрите в протоколе дозы томографа.';
+  'Оценка только по этой серии, со всеми её фазами и частями: CTDIvol из файлов, умноженный на длину серии. Топограмма и другие серии сюда не входят; точное значение смотрите в протоколе дозы томографа.';
 
 function doseCard({ ctdi, len, dlp }: DoseEstimate, scanned: Region | undefined): CardContent {
   const rows: CardContent['rows'] = [

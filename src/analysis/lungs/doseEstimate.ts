@@ -4,7 +4,8 @@ import { planeOf } from '../../base/geometry/planes.ts';
 import type { ImageRecord } from '../../base/records/images.ts';
 import type { SeriesRecord } from '../../base/records/series.ts';
 import { WORD_START } from '../../base/wordEdges.ts';
-import { stepOf } from './sliceStep.ts';
+import { groupBy } from '../../dicom/grouping/lists.ts';
+import { stepOf, thicknessesOf } from './sliceStep.ts';
 import { ctdiValues, isScan } from './sources.ts';
 
 export interface DoseEstimate {
@@ -35,15 +36,38 @@ export function region({ bodyPart, studyDesc, seriesDesc }: ImageRecord): Region
 
 const mean = (values: readonly number[]) => values.reduce((sum, value) => sum + value, 0) / values.length;
 
-/** Millimetres along the table. A reformat that stands along it covers them with its pictures, not with their number. */
-function coverage(images: readonly ImageRecord[]): number {
-  const stack = stepOf(images) * images.length;
+/** A reformat that stands along the table covers it with its pictures, not with their number. In millimetres. */
+function upright(images: readonly ImageRecord[]): number | undefined {
   const [first] = images;
   const normal = first && normalOf(first);
-  if (!normal || planeOf(normal) === 'axial') return stack;
+  if (!normal || planeOf(normal) === 'axial') return undefined;
   const { rowDir, colDir, cols, rows, colSpacing, rowSpacing } = first;
+  const stack = stepOf(images) * images.length;
   const sides = [stack * normal[2], cols * colSpacing * rowDir![2], rows * rowSpacing * colDir![2]];
   return sides.reduce((sum, side) => sum + Math.abs(side), 0);
+}
+
+/** Fewer images than these are no scan by themselves, but a turn of the tube. */
+const LEAST_SCAN = 3;
+
+/**
+ * The times that the table went through, each with its images: phases and groups lie over each other. An image that was
+ * stored twice, or computed twice of one scan, was exposed once.
+ */
+function passesOf(images: readonly ImageRecord[]): ImageRecord[][] {
+  const placeOf = ({ position }: ImageRecord) => position?.map((value) => value.toFixed(1)).join();
+  const shots = groupBy(images, (image) => {
+    const { acquisitionNumber, acquisitionTime, temporalPosition, instanceNumber } = image;
+    const moment = acquisitionTime ?? `#${instanceNumber}`;
+    return [placeOf(image) ?? image.sopUid, acquisitionNumber, temporalPosition, moment].join('|');
+  });
+  const exposed = [...shots.values()].map(([first]) => first!);
+  const scans = [...groupBy(exposed, ({ acquisitionNumber }) => acquisitionNumber).values()];
+  return (scans.every(({ length }) => length >= LEAST_SCAN) ? scans : [exposed]).flatMap((scan) => {
+    const places = [...groupBy(scan, (image) => placeOf(image) ?? image).values()];
+    const repeats = Math.max(...places.map(({ length }) => length));
+    return Array.from({ length: repeats }, (_, i) => places.flatMap((place) => place[i] ?? []));
+  });
 }
 
 /** A reformat keeps the CTDIvol of the scan that it was made from, and may show less of it, or empty space beyond. */
@@ -55,13 +79,34 @@ function scanOf(images: readonly ImageRecord[], study: readonly SeriesRecord[]):
     (one) =>
       isScan(one) && ctdiValues(one.images).length && one.images[0]!.frameOfReference === images[0]!.frameOfReference,
   );
-  return scans.sort((a, b) => away(a) - away(b) || coverage(b.images) - coverage(a.images))[0]?.images ?? images;
+  return scans.sort((a, b) => away(a) - away(b) || b.images.length - a.images.length)[0]?.images ?? images;
+}
+
+/** All that was stored as the series of these images: the viewer shows its phases and groups apart. */
+function wholeOf(images: readonly ImageRecord[], study: readonly SeriesRecord[]): ImageRecord[] {
+  const { seriesUid, seriesNumber } = images[0]!;
+  const own = study
+    .flatMap((one) => one.images)
+    .filter((one) => one.seriesUid === seriesUid && one.seriesNumber === seriesNumber);
+  return [...new Set([...images, ...own])];
 }
 
 /** Null when no slice has a CTDIvol. Slices without one still count for the extent. */
 export function estimateDose(images: readonly ImageRecord[], study: readonly SeriesRecord[] = []): DoseEstimate | null {
   if (!ctdiValues(images).length) return null;
   const scan = scanOf(images, study);
-  const [ctdi, len] = [mean(ctdiValues(scan)), coverage(scan) / 10];
-  return { ctdi, len, dlp: ctdi * len };
+  const height = upright(scan);
+  if (height) {
+    const ctdi = mean(ctdiValues(scan));
+    return { ctdi, len: height / 10, dlp: (ctdi * height) / 10 };
+  }
+  const passes = passesOf(wholeOf(scan, study));
+  const usual = mean(ctdiValues(passes.flat()));
+  const slices = passes.flatMap((pass) => {
+    const thicknesses = thicknessesOf(pass);
+    return pass.map(({ ctdiVol }, i) => ({ cm: thicknesses[i]! / 10, ctdi: ctdiVol || usual }));
+  });
+  const len = slices.reduce((sum, { cm }) => sum + cm, 0);
+  const dlp = slices.reduce((sum, { cm, ctdi }) => sum + cm * ctdi, 0);
+  return { ctdi: dlp / len, len, dlp };
 }

@@ -2,6 +2,7 @@
 import { timeSlicer } from '../../base/yielding.ts';
 import { FLAG } from './bodyAir.ts';
 import { LOWEST_HU, type LungMask } from './lungMask.ts';
+import { thicknessesOf } from './sliceStep.ts';
 
 /** Lung below this is of low attenuation. */
 export const EMPH_HU = -950;
@@ -17,17 +18,19 @@ export interface LungNumbers {
   p15: number;
 }
 
-function countSlice(histogram: Float64Array, { w, h, flag, hu }: LungMask, z: number): void {
+/** `share` is the slice's thickness as a part of the usual one. */
+function countSlice(histogram: Float64Array, { w, h, flag, hu }: LungMask, z: number, share: number): void {
   for (let at = z * w * h, end = at + w * h; at < end; at++)
-    if (flag[at] === FLAG.lung) histogram[hu[at]! - LOWEST_HU]!++;
+    if (flag[at] === FLAG.lung) histogram[hu[at]! - LOWEST_HU]! += share;
 }
 
 export async function lungNumbers(mask: LungMask): Promise<LungNumbers> {
   // One bin for each HU up to 0; no lung voxel comes near that.
   const histogram = new Float64Array(1 - LOWEST_HU);
   const pause = timeSlicer();
+  const thicknesses = thicknessesOf(mask.images);
   for (let z = 0; z < mask.n; z++) {
-    countSlice(histogram, mask, z);
+    countSlice(histogram, mask, z, thicknesses[z]! / mask.step);
     await pause();
   }
   const total = (counts: Float64Array) => counts.reduce((sum, one) => sum + one, 0);

@@ -1,11 +1,13 @@
 import { expect, test } from 'vitest';
 import { grouped } from '../../../test/studies/grouped.ts';
+import type { SeriesDescription } from '../../../test/studies/study.ts';
 import type { ImageRecord } from '../../base/records/images.ts';
+import type { SeriesRecord } from '../../base/records/series.ts';
 import { estimateDose, region } from './doseEstimate.ts';
 import { lungGaps } from './lungGaps.ts';
 import { buildLungMask } from './lungMask.ts';
 import { lungNumbers } from './lungNumbers.ts';
-import { largestScan } from './sources.ts';
+import { largestScan, readableImages } from './sources.ts';
 
 const SIDE = 40;
 
@@ -121,6 +123,46 @@ test('a reformat takes the length of its scan, or else its own height', async ()
   expect(estimateDose(made!.images, series)).toEqual({ ctdi: 10, len: 20, dlp: 200 });
   expect(estimateDose(made!.images)).toEqual({ ctdi: 10, len: 30, dlp: 300 });
   expect(largestScan({ series: [made!, other!] }, () => true)).toBe(other);
+});
+
+/** 20 slices of 5 mm are 10 cm. */
+const scan5mm = (more: SeriesDescription = {}): SeriesDescription => ({
+  ...{ modality: 'CT', slices: 20, thickness: 5, tags: { CTDIvol: 10 } },
+  ...more,
+});
+/** Twelve slices of 3 mm with 60 mGy, and ten of 8 mm with 50 behind them. */
+const uneven = scan5mm({
+  slices: 22,
+  place: (slice) => ({ centre: [0, 0, slice < 12 ? 3 * slice : 33 + 5.5 + 8 * (slice - 12)] }),
+  tags: ({ slice }) => ({ CTDIvol: slice < 12 ? 60 : 50 }),
+});
+const twoGroups = (apart: number, number?: (slice: number) => number) =>
+  scan5mm({
+    slices: 40,
+    place: (slice) => ({ centre: [0, 0, 5 * slice + (slice < 20 ? 0 : apart)] }),
+    tags: ({ slice }) => ({ CTDIvol: 10, AcquisitionNumber: number?.(slice) }),
+  });
+
+test.each<[string, SeriesDescription, number, number]>([
+  ['of unlike slices', uneven, 11.6, 616],
+  ['of two phases', scan5mm({ phases: 2 }), 20, 200],
+  ['of two groups, one far from the other', twoGroups(200), 20, 200],
+  ['of two groups, one over the other', twoGroups(-30, (slice) => (slice < 20 ? 1 : 2)), 20, 200],
+])('the dose of a series %s is that of all its images, whichever part is shown', async (_, description, len, dlp) => {
+  const series = await grouped([description, scan5mm()]);
+  for (const part of series.filter(({ number }) => number === 1)) {
+    const estimate = estimateDose(part.images, series)!;
+    expect(estimate.len).toBeCloseTo(len, 0);
+    expect(Math.abs(estimate.dlp / dlp - 1)).toBeLessThan(0.01);
+  }
+});
+
+test('slices that were stored twice are one lung and one dose', async () => {
+  const images = scan().map((image, z) => ({ ...image, supported: true, ctdiVol: 10, sopUid: `${z}` }));
+  const twice = [...images, ...images.slice(3, 14).map((image) => ({ ...image, sopUid: `${image.sopUid}.2` }))];
+  const series = { images: twice } as SeriesRecord;
+  expect(await analyse(readableImages(series))).toMatchObject({ volL: 1.32, missing: 0 });
+  expect(estimateDose(twice)!.len).toBe(20);
 });
 
 test.each([

@@ -11,7 +11,7 @@ import { type LungResult, setLungResult } from './highlight.ts';
 import { type LungGaps, lungGaps } from './lungGaps.ts';
 import { buildLungMask, type LungMask, type MaskWork } from './lungMask.ts';
 import { lungNumbers } from './lungNumbers.ts';
-import { readableImages } from './sources.ts';
+import { placesOf, readableImages } from './sources.ts';
 
 const TASK = ['lungs', 'Поиск лёгких'] as const;
 /** Thicker slices average the lowest densities away. */
@@ -31,7 +31,7 @@ export function lungMask(series: SeriesRecord, options: MaskOptions = {}): Promi
 }
 
 function lungCard({ volL, laa, mean, p15, thick, series, n, skipped }: LungResult, gaps: LungGaps): CardContent {
-  const missing = series.images.length - n + skipped + gaps.missing;
+  const missing = placesOf(series) - n + skipped + gaps.missing;
   const doubts = [
     gaps.cut && 'Лёгкие сняты не целиком: объём занижен.',
     missing > 0 && `Не удалось учесть срезов: ${missing}. Объём может быть занижен.`,

@@ -3,6 +3,7 @@ import { normalOf } from '../../base/geometry/imagePlane.ts';
 import { planeOf } from '../../base/geometry/planes.ts';
 import type { ImageRecord } from '../../base/records/images.ts';
 import type { SeriesRecord, StudyRecord } from '../../base/records/series.ts';
+import { groupBy } from '../../dicom/grouping/lists.ts';
 import { isCt, isOriginal } from '../../dicom/header/imageTypes.ts';
 import { bestSeries } from '../../viewer/launcher/seriesChoice.ts';
 
@@ -20,7 +21,11 @@ export function isScan({ images: [first] }: Pick<SeriesRecord, 'images'>): boole
 export const largestScan = (study: Pick<StudyRecord, 'series'>, fits: (series: SeriesRecord) => boolean) =>
   bestSeries(study, (series) => isScan(series) && fits(series)) ?? bestSeries(study, fits);
 
-export const readableImages = ({ images }: SeriesRecord): ImageRecord[] => images.filter(({ supported }) => supported);
+/** The images of each place: some studies were stored twice under new names. */
+const byPlace = ({ images }: SeriesRecord) => [...groupBy(images, (image) => image.position?.join() ?? image).values()];
+export const placesOf = (series: SeriesRecord): number => byPlace(series).length;
+export const readableImages = (series: SeriesRecord): ImageRecord[] =>
+  byPlace(series).flatMap((images) => images.find(({ supported }) => supported) ?? []);
 
 export const isLungSource = (images: readonly ImageRecord[]): boolean =>
   images.length >= FEWEST_SLICES && images[0]!.colSpacing > 0;
