@@ -93,7 +93,7 @@ function findGeometry(all: ImageRecord[]): VolumeGeometry | null {
   return shear === 'straight' ? even : straightened(even, shear);
 }
 
-/** The usual distance between slices; 0 when it changes on the way. */
+/** The mean distance between slices, since each place may be rounded; 0 when it changes on the way. */
 function evenGap(slices: Placed[], normal: Vector): number {
   const gaps = slices.slice(1).map((slice, i) => dot(slice.position, normal) - dot(slices[i]!.position, normal));
   gaps.sort((a, b) => a - b);
@@ -101,7 +101,7 @@ function evenGap(slices: Placed[], normal: Vector): number {
   const least = gaps[0]!;
   const most = gaps.at(-1)!;
   const even = most <= middle * (1 + UNEVEN + ROUNDING) && least >= middle * (1 - UNEVEN - ROUNDING);
-  return least >= LEAST_GAP_MM && even ? middle : 0;
+  return least >= LEAST_GAP_MM && even ? gaps.reduce((sum, gap) => sum + gap) / gaps.length : 0;
 }
 
 type Shear = [along: number, down: number];

@@ -38,8 +38,8 @@ const at = (levels: number[], shifts: number[] = []) => ({
 test.each([
   ['even', at([0, 5, 10, 15]), 5],
   ['shuffled', at([10, 0, 15, 5]), 5],
-  ['a gap that is just 10 % too wide', at([0, 5, 10, 15.5]), 5],
-  ['two gaps: the upper middle one counts', at([0, 5, 10.4]), 5.4],
+  ['a gap that is just 10 % too wide', at([0, 5, 10, 15.5]), 5.1667],
+  ['places that were rounded', at([0, 1.3, 2.5, 3.8, 5]), 1.25],
   ['small steps to the side', at([0, 5, 10], [0, 0.4, 0.8]), 5],
   ['a gap wider than that', at([0, 5, 10, 15.6]), null],
   ['a missing slice', at([0, 5, 15, 20]), null],

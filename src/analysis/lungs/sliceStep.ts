@@ -1,4 +1,4 @@
-import { normalOf } from '../../base/geometry/imagePlane.ts';
+import { normalOf, recordedStep } from '../../base/geometry/imagePlane.ts';
 import { add, dot, length, type Triple } from '../../base/geometry/vectors.ts';
 import type { ImageRecord } from '../../base/records/images.ts';
 import { groupBy } from '../../dicom/grouping/lists.ts';
@@ -25,8 +25,7 @@ export function gapsOf(images: readonly ImageRecord[]): number[] {
 /** From slice to slice: the median gap, or else what the header says. */
 export function stepOf(images: readonly ImageRecord[]): number {
   const gaps = gapsOf(images).sort((a, b) => a - b);
-  const { spacingBetween, sliceThickness } = images[0] ?? {};
-  return gaps[Math.floor(gaps.length / 2)] ?? Math.abs(spacingBetween || sliceThickness || 1);
+  return gaps[Math.floor(gaps.length / 2)] ?? ((images[0] && recordedStep(images[0])) || 1);
 }
 
 /** Gaps this many times as wide as the next one part what was scanned apart. */

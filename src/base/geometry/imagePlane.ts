@@ -42,6 +42,10 @@ export function dropOnto(image: PlacedImage, point: PatientPoint): { point: Imag
   return { point: [x, y], away: dot(from, normalOf(image)!) };
 }
 
+/** Millimetres to the next slice as the file tells them, for images without places; 0 when it doesn't. */
+export const recordedStep = ({ spacingBetween, sliceThickness }: ImageRecord): number =>
+  Math.abs(spacingBetween || sliceThickness || 0);
+
 /** The middle of an image, as far as its size is known. */
 export function centreOf(image: ImageRecord & { position: PatientPoint }): PatientPoint {
   if (!hasPatientPlane(image) || !(image.cols > 0 && image.rows > 0)) return image.position;

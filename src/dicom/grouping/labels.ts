@@ -8,7 +8,7 @@ export function joined(...pieces: (string | undefined)[]): string {
 /** The last phase of a scan that was stopped in it. */
 export const UNFINISHED = 'неоконченная фаза';
 
-/** `i` counts from 0. A dynamic series starts before contrast, a subtraction doesn't. */
-export function phaseLabel(i: number, count: number, subtraction: boolean): string {
-  return i === 0 && !subtraction ? `фаза ${i + 1}/${count} (нативная)` : `фаза ${i + 1}/${count}`;
+/** `i` counts from 0. */
+export function phaseLabel(i: number, count: number, beginsNative: boolean): string {
+  return i === 0 && beginsNative ? `фаза ${i + 1}/${count} (нативная)` : `фаза ${i + 1}/${count}`;
 }

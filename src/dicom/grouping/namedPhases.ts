@@ -49,9 +49,9 @@ export function joinNamedPhases(list: SeriesRecord[]): void {
 
 function join(phases: PhaseList): void {
   phases.byPosition = true;
-  linkPhases(phases, phaseTimes(phases, false), false);
+  linkPhases(phases, phaseTimes(phases, true), false);
   phases.forEach((phase, i) => {
-    phase.desc = joined(phase.desc.trim(), phaseLabel(i, phases.length, true));
+    phase.desc = joined(phase.desc.trim(), phaseLabel(i, phases.length, false));
   });
 }
 

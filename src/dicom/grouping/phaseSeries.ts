@@ -4,7 +4,7 @@ import type { ImageRecord } from '../../base/records/images.ts';
 import type { PhaseList, SeriesRecord } from '../../base/records/series.ts';
 import { joined, phaseLabel, UNFINISHED } from './labels.ts';
 import { groupBy, upperMedian } from './lists.ts';
-import { arePhases, linkPhases, wasStopped } from './phases.ts';
+import { arePhases, beginsNative, linkPhases, wasStopped } from './phases.ts';
 import { pastMidnight, phaseTimes, startOf } from './phaseTimes.ts';
 import { planeKey } from './planes.ts';
 import { isSavedSubtraction } from './savedSubtractions.ts';
@@ -88,9 +88,10 @@ function joinCourse(phases: PhaseList): void {
   const byType = phases.every(({ images }) => images[0]!.imageType.includes('SUBTRACT'));
   if (!byType && !phases.some(phaseNumber) && !sameVolumeOverTime(phases)) return;
   const subtraction = byType || phases.every(({ desc }) => SUBTRACTION.test(desc));
-  linkPhases(phases, phaseTimes(phases, subtraction), subtraction);
+  const isNative = !subtraction && beginsNative(phases.map(({ images }) => images[0]));
+  linkPhases(phases, phaseTimes(phases, isNative), subtraction);
   phases.forEach((phase, i) => {
-    phase.desc = joined(withoutPhase(phase), phaseLabel(i, phases.length, subtraction));
+    phase.desc = joined(withoutPhase(phase), phaseLabel(i, phases.length, isNative));
   });
   if (!unfinished) return;
   unfinished.desc = joined(withoutPhase(unfinished), UNFINISHED);

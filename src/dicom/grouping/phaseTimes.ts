@@ -44,10 +44,10 @@ export function pastMidnight(starts: number[]): number[] {
 
 /**
  * Seconds from the first phase after contrast, or null when the files don't tell. A dynamic series starts with a
- * phase before contrast; subtraction phases have none.
+ * phase before contrast; subtractions have none, and some CTs.
  */
-export function phaseTimes(phases: Phase[], subtraction: boolean): number[] | null {
-  const reference = subtraction ? 0 : 1;
+export function phaseTimes(phases: Phase[], isNative: boolean): number[] | null {
+  const reference = isNative ? 1 : 0;
   const starts = phases.map(startOf);
   if (areDistinct(starts) && inCourse(starts)) {
     const course = pastMidnight(starts);

@@ -193,6 +193,23 @@ test.each<[string, SeriesDescription['tags']]>([
   expect(records[0]!.phases!.unfinished).toBe(records[3]);
 });
 
+test.each<[string, SeriesDescription, boolean]>([
+  ['a dynamic MR', {}, true],
+  ['a heart cine', { tags: ({ phase }) => ({ TriggerTime: 30 * phase }) }, false],
+  ['a CT from the arterial phase on', { modality: 'CT', tags: { ContrastBolusAgent: 'Omnipaque' } }, false],
+  ['a CT of which nothing is known', { modality: 'CT' }, false],
+  [
+    'a CT before contrast and after it',
+    { modality: 'CT', tags: ({ phase }) => ({ ContrastBolusAgent: phase ? 'Omnipaque' : undefined }) },
+    true,
+  ],
+  ['a CT that is named native', { modality: 'CT', description: 'Native art ven' }, true],
+])('%s begins before contrast: %s', async (_name, series, native) => {
+  const [first] = await grouped([{ slices: 10, phases: 3, ...series }]);
+  expect(first!.desc.includes('нативная')).toBe(native);
+  expect(first!.phaseTime! < 0).toBe(native);
+});
+
 /** As the program writes its subtractions. */
 const SAVED = {
   ImageType: ['DERIVED', 'SECONDARY', 'MODULUS SUBTRACT', 'SUB'],

@@ -1,4 +1,7 @@
+import type { ImageRecord } from '../../base/records/images.ts';
 import type { PhaseList } from '../../base/records/series.ts';
+import { LONGEST_BEAT_MS } from '../recognising/dynamics.ts';
+import { areDistinct } from './lists.ts';
 
 /** A phase has at least this share of the largest one's images, and so have all phases together. */
 export const LEAST_SHARE = 0.8;
@@ -11,6 +14,22 @@ export function arePhases(sizes: readonly number[]): boolean {
   const largest = Math.max(...sizes);
   const all = sizes.reduce((sum, size) => sum + size, 0);
   return largest > 1 && all >= LEAST_SHARE * largest * sizes.length && sizes.every((size) => isPhase(size, largest));
+}
+
+/** As scanners and radiographers name a CT before contrast. */
+const NATIVE = /nativ|нативн|(pre|non|without|w\/o|un)[ _-]?(contrast|enhanced)|без ?контр|б\/к/i;
+
+/**
+ * Whether a course begins before contrast, by an image of each phase. A dynamic MR does, and neither a subtraction nor a
+ * heartbeat. A CT may begin with the arterial phase, so its files must tell.
+ */
+export function beginsNative(phases: readonly (ImageRecord | undefined)[]): boolean {
+  const [first, ...later] = phases;
+  if (!first || first.imageType.includes('SUBTRACT')) return false;
+  const times = phases.map((image) => image?.triggerTime);
+  if (areDistinct(times) && Math.max(...times) <= LONGEST_BEAT_MS) return false;
+  if (first.modality !== 'CT') return true;
+  return NATIVE.test(first.seriesDesc) || (!first.contrastAgent && later.some((image) => image?.contrastAgent));
 }
 
 /** Whether the scan was stopped in its last phase, by the numbers of the phases' images. */

@@ -10,7 +10,7 @@ import { matchingEchoStacks } from './echoes.ts';
 import { joined } from './labels.ts';
 import { groupBy } from './lists.ts';
 import { byInstance } from './order.ts';
-import { linkPhases } from './phases.ts';
+import { beginsNative, linkPhases } from './phases.ts';
 import { phaseTimes } from './phaseTimes.ts';
 import { PLANE_NAMES, planeKey } from './planes.ts';
 import { type StackPart, splitByRepeats } from './repeats.ts';
@@ -98,7 +98,8 @@ function link(records: SeriesRecord[], parts: StackPart[]): void {
   } else if (kind === 'phase') {
     const phases: PhaseList = records.filter((_, i) => parts[i]!.kind === 'phase');
     const subtraction = phases[0]!.images[0]!.imageType.includes('SUBTRACT');
-    linkPhases(phases, phaseTimes(phases, subtraction), subtraction);
+    const isNative = beginsNative(phases.map(({ images }) => images[0]));
+    linkPhases(phases, phaseTimes(phases, isNative), subtraction);
     if (phases.length < records.length) phases.unfinished = records.at(-1)!;
   }
 }

@@ -6,7 +6,7 @@ import { decimals } from '../../kit/wording/numbers.ts';
 import { phaseLabel, UNFINISHED } from './labels.ts';
 import { areDistinct, groupBy } from './lists.ts';
 import { byInstance } from './order.ts';
-import { arePhases, LEAST_SHARE, wasStopped } from './phases.ts';
+import { arePhases, beginsNative, LEAST_SHARE, wasStopped } from './phases.ts';
 import { byClock } from './phaseTimes.ts';
 
 /** One stack of a plane. */
@@ -62,7 +62,7 @@ function kindOf(firsts: ImageRecord[]): 'b' | 'echo' | 'phase' | 'part' {
 function labelsOf(kind: StackPart['kind'], firsts: ImageRecord[]): string[] {
   if (kind === 'b') return firsts.map(bLabel);
   if (kind === 'echo') return firsts.map(echoLabel);
-  if (kind === 'phase') return phaseLabels(firsts.length, firsts[0]!);
+  if (kind === 'phase') return phaseLabels(firsts);
   const directions = directionLabels(firsts);
   return firsts.map(({ imageType }, j) => {
     if (!/\bASL\b/.test(imageType)) return directions?.[j] ?? `часть ${j + 1}/${firsts.length}`;
@@ -78,9 +78,10 @@ function echoLabel({ echoTime }: ImageRecord, j: number): string {
   return `эхо ${j + 1}, TE ${decimals(echoTime, 2)} мс`;
 }
 
-function phaseLabels(count: number, first: ImageRecord): string[] {
-  const subtraction = first.imageType.includes('SUBTRACT');
-  return Array.from({ length: count }, (_, j) => phaseLabel(j, count, subtraction));
+/** By an image of each phase. */
+function phaseLabels(firsts: ImageRecord[]): string[] {
+  const isNative = beginsNative(firsts);
+  return firsts.map((_, j) => phaseLabel(j, firsts.length, isNative));
 }
 
 function hasSeveralBValues(firsts: ImageRecord[]): boolean {
@@ -113,7 +114,7 @@ function byTime(images: ImageRecord[], places: ImageRecord[][]): StackPart[] {
     if (field !== 'temporalPosition' && !repeatPlaces(phases, places)) continue;
     const stopped = wasStopped(phases.map(({ length }) => length)) ? phases.pop() : undefined;
     if (!arePhases(phases.map(({ length }) => length))) break;
-    const labels = phaseLabels(phases.length, images[0]!);
+    const labels = phaseLabels(phases.map(([first]) => first!));
     const parts = phases.map((phase, j): StackPart => ({ images: phase, kind: 'phase', label: labels[j]! }));
     return stopped ? [...parts, { images: stopped, kind: 'part', label: UNFINISHED }] : parts;
   }

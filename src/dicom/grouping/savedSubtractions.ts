@@ -11,7 +11,7 @@ import { matchesSubtractionGrid } from './subtractionGrid.ts';
 
 /** Makes records the phases of one subtraction. */
 export function linkSubtractionPhases(list: PhaseList): void {
-  linkPhases(list, phaseTimes(list, true), true);
+  linkPhases(list, phaseTimes(list, false), true);
 }
 
 export function isSavedSubtraction({ images: [first] }: SeriesRecord): boolean {

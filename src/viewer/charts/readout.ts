@@ -1,15 +1,20 @@
 /** The cursor of a graph over phases, and which of its curves is highlighted. */
+import { beginsNative } from '../../dicom/grouping/phases.ts';
+import { isCt } from '../../dicom/header/imageTypes.ts';
 import { T } from '../../i18n/language.ts';
-import { changeInPercent } from './graphs/enhancement.ts';
+import { changeInPercent, changeText } from './graphs/enhancement.ts';
 import type { ChartCursor, CurveKey, TimeIntensityCurve } from './records.ts';
 
-function phaseLabel({ label, subtraction, timed, times, formatTime }: TimeIntensityCurve, phase: number): string {
+function phaseLabel({ label, phases, timed, times, formatTime }: TimeIntensityCurve, phase: number): string {
   if (label) return T(label(phase));
-  const name = phase === 0 && !subtraction ? T('Фаза 1 (нативная)') : T(`Фаза ${phase + 1}`);
+  const isNative = phase === 0 && beginsNative(phases.map(({ images }) => images[0]));
+  const name = isNative ? T('Фаза 1 (нативная)') : T(`Фаза ${phase + 1}`);
   return timed && times && formatTime ? `${name} · ${formatTime(times[phase]!)}` : name;
 }
 
-function enhancementText(ys: number[], phase: number): string {
+function enhancementText({ phases }: TimeIntensityCurve, ys: number[], phase: number): string {
+  const [image] = phases[0]!.images;
+  if (image && isCt(image)) return Number.isFinite(ys[0]! + ys[phase]!) ? changeText(ys[0]!, ys[phase]!, true) : '—';
   const change = Math.round(changeInPercent(ys[0]!, ys[phase]!));
   if (!(ys[0]! > 0) || !Number.isFinite(change)) return '—';
   return `${change >= 0 ? '+' : ''}${change}%`;
@@ -21,7 +26,7 @@ export function cursorFor(tic: TimeIntensityCurve, phase: number): ChartCursor |
   const values = tic.rois.map(({ ys, color }, curve) => ({
     color,
     y: ys[phase]!,
-    text: tic.fmt?.(curve, phase) ?? enhancementText(ys, phase),
+    text: tic.fmt?.(curve, phase) ?? enhancementText(tic, ys, phase),
   }));
   const label = phaseLabel(tic, phase);
   const active = tic.active ?? null;

@@ -1,5 +1,5 @@
 /** What the tests of cardiac series ask of single images and of stacks of them. */
-import { normalOf, type PlacedImage } from '../../../base/geometry/imagePlane.ts';
+import { normalOf, type PlacedImage, recordedStep } from '../../../base/geometry/imagePlane.ts';
 import { distance, dot, length } from '../../../base/geometry/vectors.ts';
 import type { ImageRecord } from '../../../base/records/images.ts';
 import type { Vector } from '../../../base/records/points.ts';
@@ -45,9 +45,8 @@ export const upperMedian = (values: readonly number[]): number | undefined =>
 /** Needs at least one image with a place in the patient. */
 export function stackOf(phase: { images: readonly ImageRecord[] }): PhaseStack {
   const { images, gaps } = sortedAlongNormal(placedImages(phase.images));
-  const { spacingBetween, sliceThickness } = images[0]!;
   const gap = upperMedian(gaps.filter((one) => one > 0.1));
-  return { images, spacing: gap ?? (Math.abs(spacingBetween ?? 0) || sliceThickness || 8) };
+  return { images, spacing: gap ?? (recordedStep(images[0]!) || 8) };
 }
 
 /** Millimetres within which images show one plane. */

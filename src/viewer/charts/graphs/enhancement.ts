@@ -26,6 +26,8 @@ export interface Course {
   /** Seconds; null when the files don't tell. */
   times: readonly number[] | null;
   region: BodyRegion;
+  /** In Hounsfield units: a difference tells, and no share of a number that may be 0 or below. */
+  isCt?: boolean;
   formatTime(seconds: number): string;
 }
 
@@ -45,28 +47,36 @@ function highestPhase(signal: readonly number[], counts: (phase: number) => bool
   return signal.reduce((best, value, phase) => (phase > 1 && counts(phase) && value > signal[best]! ? phase : best), 1);
 }
 
-export function classify({ signal, times, region, formatTime }: Course): Verdict {
+/** From one phase to another: "+64 HU" or "64%". */
+export function changeText(from: number, to: number, isCt: boolean): string {
+  if (!isCt) return percent(changeInPercent(from, to));
+  const change = Math.round(to - from);
+  return `${change > 0 ? '+' : ''}${change} HU`;
+}
+
+export function classify({ signal, times, region, isCt = false, formatTime }: Course): Verdict {
   const native = signal[0]!;
-  if (!(native > 0) || !signal.every(Number.isFinite))
-    return { findings: [T('нет данных во всех фазах (срез есть не во всех фазах)')] };
+  if (!signal.every(Number.isFinite)) return { findings: [T('нет данных во всех фазах (срез есть не во всех фазах)')] };
+  if (!isCt && native <= 0) return { findings: [T('в первой фазе нет сигнала, усиление не посчитано')] };
   if (signal.length === 1) return { findings: [T('одна фаза')] };
   const last = signal.length - 1;
   const enhancement = (phase: number) => changeInPercent(native, signal[phase]!);
   const lateChangeFrom = (phase: number) => changeInPercent(signal[phase]!, signal[last]!);
   const peak = highestPhase(signal);
   const when = times ? formatTime(times[peak]!) : T(`фаза ${peak + 1}`);
-  const peakText = T(`пик ${percent(enhancement(peak))} (${when})`);
-  if (region !== 'breast')
-    return {
-      findings: peak === last ? [peakText] : [peakText, T(`последняя фаза ${percent(lateChangeFrom(peak))} к пику`)],
-    };
+  const change = (from: number, to: number) => changeText(signal[from]!, signal[to]!, isCt);
+  const peakText = T(`пик ${change(0, peak)} (${when})`);
+  if (region !== 'breast' || isCt)
+    return { findings: peak === last ? [peakText] : [peakText, T(`последняя фаза ${change(peak, last)} к пику`)] };
 
-  const sinceContrast = (phase: number) => (times ? times[phase]! - times[1]! : 0);
+  const isFlat = enhancement(peak) < THRESHOLD;
+  const flat = T('пик меньше 10% от нативной фазы, тип не определяется');
+  if (!times) return { findings: [peakText, isFlat ? flat : T('тип кривой не определён: нет времени фаз')] };
+  const sinceContrast = (phase: number) => times[phase]! - times[1]!;
   const early = highestPhase(signal, (phase) => sinceContrast(phase) <= EARLY_SECONDS);
-  const numbers = [T(`раннее усиление ${percent(enhancement(early))}`), peakText];
+  const numbers = [T(`раннее усиление ${change(0, early)}`), peakText];
   const untyped = (why: string) => ({ findings: [...numbers, why] });
-  if (enhancement(peak) < THRESHOLD) return untyped(T('пик меньше 10% от нативной фазы, тип не определяется'));
-  if (!times) return untyped(T('тип кривой не определён: нет времени фаз'));
+  if (isFlat) return untyped(flat);
   if (sinceContrast(last) < EARLY_SECONDS)
     return untyped(
       T(

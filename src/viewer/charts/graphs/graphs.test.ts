@@ -25,15 +25,25 @@ test.each<[BodyRegion, number[], number[] | null, string]>([
   ['breast', [200, 300, 400, 400, 311], TIMES, 'пик 100% (60 с) · отсроченная фаза -22%'],
   ['breast', [100, 150, 200, 175], [-60, 0, 60, 200], 'отсроченная фаза -13%'],
   ['breast', [100, 105, 109, 90, 80], TIMES, 'пик 9% (60 с) · пик меньше 10% от нативной фазы, тип не определяется'],
-  ['breast', [100, 180, 150], null, 'пик 80% (фаза 2) · тип кривой не определён: нет времени фаз'],
+  ['breast', [100, 180, 235], null, 'пик 135% (фаза 3) · тип кривой не определён: нет времени фаз'],
   ['breast', [100, 180, 150], [-60, 0, 100], 'тип кривой не определён: последняя фаза снята через 100 с после'],
   ['prostate', [100, 180, 200, 195, 150], TIMES, 'пик 100% (60 с) · последняя фаза -25% к пику'],
   ['other', [100, Number.NaN, 200], null, 'нет данных во всех фазах'],
-  ['other', [0, 100, 200], null, 'нет данных во всех фазах'],
+  ['other', [0, 100, 200], null, 'в первой фазе нет сигнала'],
 ])('%s, %j at %j', (region, signal, times, expected) => {
   const { type, findings } = classify({ signal, times, region, formatTime: (seconds) => `${seconds} с` });
-  expect([type, ...findings].filter(Boolean).join(' · ')).toContain(expected);
+  const told = [type, ...findings].filter(Boolean).join(' · ');
+  expect(told).toContain(expected);
+  expect(told.includes('раннее')).toBe(region === 'breast' && times !== null);
   expect(!!type).toBe(/^тип I|отсроченная фаза -/.test(expected));
+});
+
+test.each([
+  [[6, 70, 58], 'пик +64 HU (фаза 2) · последняя фаза -12 HU к пику'],
+  [[-12, 60], 'пик +72 HU (фаза 2)'],
+])('a CT of %j tells differences', (signal, expected) => {
+  const { findings } = classify({ signal, times: null, region: 'other', isCt: true, formatTime: String });
+  expect(findings.join(' · ')).toBe(expected);
 });
 
 test.each([

@@ -3,6 +3,7 @@ import type { ImageRecord } from '../../../base/records/images.ts';
 import type { Region } from '../../../base/records/measurements.ts';
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import { subtractionRoiImage } from '../../../dicom/grouping/savedSubtractions.ts';
+import { isCt } from '../../../dicom/header/imageTypes.ts';
 import { T } from '../../../i18n/language.ts';
 import { el } from '../../../kit/dom.ts';
 import { fmtVal } from '../../../kit/wording/numbers.ts';
@@ -70,12 +71,13 @@ function curveState(
   times: number[] | null,
 ): TimeIntensityCurve {
   const numbers = phases.map((_, k) => k + 1);
+  const ofCt = isCt(phases[0]!.images[0]!);
   const overTime = times !== null && chart.axisUnit !== 'phase';
   const xs = overTime ? times : numbers;
   const spec: ChartSpec = {
     lines: curves.map(({ region, color, ys }) => ({ key: region, color, pts: ys.map((y, k) => [xs[k]!, y] as const) })),
     range: chart.ranges.get(phases),
-    yLabel: subtraction ? 'сигнал субтракции, усл. ед.' : 'интенсивность сигнала, усл. ед.',
+    yLabel: subtraction ? 'сигнал субтракции, усл. ед.' : ofCt ? 'плотность, HU' : 'интенсивность сигнала, усл. ед.',
     ...(overTime
       ? { xTick: timeValue, xLabel: `время от первой фазы с контрастом, ${unitLabel()}` }
       : { xInt: true, xLabel: 'номер фазы' }),
@@ -107,9 +109,11 @@ function row({ region, name, color }: Curve, sign: string, { type, findings }: V
   return el('p', { className: 'chart-row' }, dot, head, ...typed, findings.join(' · '));
 }
 
-function notesFor(timed: boolean, region: BodyRegion): string[] {
+function notesFor(timed: boolean, region: BodyRegion, ofCt: boolean): string[] {
   return [
-    T('За 0% принята фаза 1 (считается нативной — проверьте по протоколу). Значения — среднее по всему ROI.'),
+    ofCt
+      ? T('Разница в HU считается от фазы 1. Значения — среднее по всему ROI.')
+      : T('За 0% принята фаза 1 (считается нативной — проверьте по протоколу). Значения — среднее по всему ROI.'),
     timed ? T('Время отсчитывается от первой фазы с контрастом.') : T('В файлах нет времени фаз: по оси — номер фазы.'),
     ...(region === 'breast' ? [T('Типы кривых — по Dorvel / ACR BI-RADS.')] : []),
     ...(region === 'prostate'
@@ -118,17 +122,23 @@ function notesFor(timed: boolean, region: BodyRegion): string[] {
   ];
 }
 
-function describe({ subtraction }: SeriesRecord, curves: Curve[], times: number[] | null, region: BodyRegion): Node[] {
+function describe(
+  { subtraction, images }: SeriesRecord,
+  curves: Curve[],
+  times: number[] | null,
+  region: BodyRegion,
+): Node[] {
+  const ofCt = isCt(images[0]!);
   const rows = curves.map((curve) =>
     subtraction
       ? row(curve, ' · ', { findings: curve.ys.every(Number.isFinite) ? [] : [T('Есть фазы без данных')] })
-      : row(curve, ': ', classify({ signal: curve.ys, times, region, formatTime })),
+      : row(curve, ': ', classify({ signal: curve.ys, times, region, isCt: ofCt, formatTime })),
   );
   const notes = [
     T('Зажмите кнопку мыши на графике и ведите вдоль него: в окне сменяются фазы на этом же срезе.'),
     ...(subtraction
       ? [T('График показывает средний сигнал субтракции по фазам. Процент усиления доступен на исходной динамике.')]
-      : notesFor(times !== null, region)),
+      : notesFor(times !== null, region, ofCt)),
   ];
   return [...rows, el('p', { className: 'note' }, notes.join(' '))];
 }

@@ -1,4 +1,5 @@
 /** The strip beside the active image: its slices, its slab and the marks of what was found on it. */
+import { recordedStep } from '../../../base/geometry/imagePlane.ts';
 import { distance } from '../../../base/geometry/vectors.ts';
 import { T } from '../../../i18n/language.ts';
 import { el } from '../../../kit/dom.ts';
@@ -13,7 +14,7 @@ function stepMm({ stack, image }: Viewport): number {
   if (stack?.step) return stack.step;
   const [first, second] = [stack?.positionOf(0), stack?.positionOf(1)];
   const gap = first && second ? distance(first, second) : 0;
-  return gap || image?.spacingBetween || image?.sliceThickness || 1;
+  return gap || (image && recordedStep(image)) || 1;
 }
 
 /** How many slices the slab covers. */

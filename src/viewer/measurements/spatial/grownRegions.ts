@@ -1,4 +1,5 @@
 /** A grown region on the slices that it was drawn on: its outlines, its volume and its statistics. */
+import { recordedStep } from '../../../base/geometry/imagePlane.ts';
 import type { ImageRecord } from '../../../base/records/images.ts';
 import type { GrownRegion, SliceContour } from '../../../base/records/measurements.ts';
 import type { SliceStack } from '../../../base/records/volumes.ts';
@@ -30,7 +31,7 @@ function nextSlice(frame: Frame, slice: number): ImageRecord | undefined {
 function sliceSpacing(frame: Frame, { sl }: GrownRegion): number {
   const images = sl.map((slice) => imageOfSlice(frame, slice));
   if (sl.length === 1) images.push(nextSlice(frame, sl[0]!));
-  return spacing(images) ?? frame.stack?.step ?? images[0]?.sliceThickness ?? 0;
+  return spacing(images) ?? frame.stack?.step ?? (images[0] ? recordedStep(images[0]) : 0);
 }
 
 function volumeOf(frame: Frame, region: GrownRegion, shown: ImageRecord): number {

@@ -3,11 +3,13 @@ import { readImage, readImages } from '../../../../test/studies/images.ts';
 import { block, gradient, type Phantom } from '../../../../test/studies/phantoms.ts';
 import type { PlacedImage } from '../../../base/geometry/imagePlane.ts';
 import type { ImageRecord } from '../../../base/records/images.ts';
+import type { GrownRegion } from '../../../base/records/measurements.ts';
 import type { ImagePoint } from '../../../base/records/points.ts';
 import { GrowCore } from '../shapes/growCore.ts';
 import { Ell3d, type EllipsoidShape } from './ellipsoid.ts';
 import { type Bound, contours, grow } from './grow3d.ts';
 import { geometryOf, sectionOf, solidOf, spacing } from './grownGeometry.ts';
+import { grownOnSlice } from './grownRegions.ts';
 import { pooled } from './voxelStats.ts';
 
 const GRID = { rows: 64, cols: 64, spacing: 1, thickness: 2 };
@@ -174,5 +176,22 @@ describe('a grown region', () => {
     expect(await cut('sagittal', [10.2, 0, 0])).toEqual([]);
     expect(await cut('axial', [0, 0, 3.9])).toHaveLength(1);
     expect(await cut('axial', [0, 0, 4.1])).toEqual([]);
+  });
+
+  test('without places it is as deep as the file says its slices are apart', async () => {
+    const tags = { ImagePositionPatient: undefined, SpacingBetweenSlices: 4 };
+    const images = await readImages({
+      ...GRID,
+      slices: 5,
+      tags,
+      phantom: block([20, 20, 1], [39, 39, 3], { value: 100 }),
+    });
+    const grown = growIn(images, 2)!;
+    const cs = Object.fromEntries([...grown.taken].map(([slice, own]) => [slice, contours(own, grown)]));
+    const region: GrownRegion = { type: 'grow3d', slice: 2, pts: [], sl: [1, 2, 3], cs };
+    const stack = { ...stackOf(images), positionOf: () => undefined };
+    const mark = grownOnSlice({ stack, index: 2, image: images[2]! }, region, images[2]!)!;
+    // Three slices of 20 × 20 mm.
+    expect(mark.ellText).toContain('Объём: 4,80 см³');
   });
 });
