@@ -487,7 +487,7 @@ export const contract = {
   'report.copy': request<[parts: ReportParts | null], boolean>('own', false),
   /** For the paste key: the study that the window is on, and its report, or why there is none to paste. */
   'report.current': whenOpen(
-    notice<[parts: ReportParts | null, study: string, why?: string, patient?: string | null]>('own'),
+    notice<[parts: ReportParts | null, study: string, why?: string, patient?: string | null, name?: string]>('own'),
   ),
   /** The panel's own window got or lost the focus. */
   'report.windowFocus': notice<[focused: boolean]>('viewer'),

@@ -460,6 +460,7 @@ export const en = dictionary([
   ["В окне", "In viewport"],
   ["В описание", "To report"],
   ["В описании мог измениться смысл. Сверьте с исходным текстом отрицания, сторону, уровень, размеры и единицы измерения.", "The meaning may have changed. Check negations, side, level, sizes and units against the source text."],
+  ["В описании пока только готовый текст. Прочитайте его и нажмите «Копировать описание».", "The report holds only its ready text so far. Read it and press “Copy report”."],
   ["В описании стоит другой результат этого сосуда. «Скопировать в описание» заменит его", "The report has another result of this vessel. “Copy to report” replaces it"],
   ["В описании стоит другой результат. Кнопка «В описание» заменит его этим.", "The report has another result. “To report” puts this one in its place."],
   ["В отдельное окно", "Open in a separate window"],

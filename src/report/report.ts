@@ -3,6 +3,7 @@ import { keyOfStudy, personKey } from '../dicom/recognising/samePatient.ts';
 import { addCommands } from '../kit/commands/commands.ts';
 import { provide } from '../kit/registry.ts';
 import { viewerEvents } from '../viewer/display/events.ts';
+import { studyHeading } from '../viewer/display/names.ts';
 import { monitorLink } from '../viewer/workspace/monitors/monitorLink.ts';
 import type { ReportPanel } from './addToReport.ts';
 import { measureOf } from './editor/measureOf.ts';
@@ -54,7 +55,7 @@ function followStudy(): void {
   const changed = key !== followed;
   followed = key;
   // At once, and also while the panel is hidden: the paste key must never give the previous patient's report.
-  if (changed) api.report.current(null, key, '', study && personKey(study));
+  if (changed) api.report.current(null, key, '', study && personKey(study), study && studyHeading(study).name);
   void panel?.followStudy(changed);
 }
 

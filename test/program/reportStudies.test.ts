@@ -60,6 +60,11 @@ test('a look at a prior study leaves the report, its measurements and the paste 
   expect(notice!.width).toBeGreaterThan(0);
   expect(notice!.right).toBeLessThanOrEqual(panel!.left);
 
+  // Nobody has read its ready text yet.
+  const notify = vi.spyOn(viewer.program.platform, 'notify');
+  await pasted();
+  expect(notify.mock.lastCall![0].body).toMatch(/Иванов.* · В описании пока только готовый текст/);
+
   await viewer.run(({ Report }) => Report.heard('киста'));
   await measure(viewer, '20240301', 12);
   await viewer.run(({ Report }) => Report.heard('плотная'));

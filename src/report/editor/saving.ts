@@ -7,6 +7,7 @@ import { T } from '../../i18n/language.ts';
 import { askConfirmation } from '../../kit/dialogs/confirm.ts';
 import { loadPref } from '../../kit/preferences/preferences.ts';
 import { setUnsaved, type UnsavedWork } from '../../kit/unsavedWork.ts';
+import { studyHeading } from '../../viewer/display/names.ts';
 import { flush as saveMarks } from '../../viewer/notes/saving.ts';
 import { tell, ui } from '../elements/elements.ts';
 import { extensions, reportEvents } from './extensions.ts';
@@ -36,6 +37,9 @@ export function parts(): ReportParts {
   return finishedParts(leavingSections(), loadPref(SETTINGS.head, ''), confirmedContent());
 }
 
+/** The doctor has done nothing in it yet, on no day: nobody has read its ready text. */
+const isUntouched = ({ stored, unsaved }: StudyReport): boolean => !stored.updated && !unsaved;
+
 /** The paste key gets what copying would give without a question, and never a text that is not on the screen. */
 export function publishCurrent(): void {
   const { shown } = panel;
@@ -43,9 +47,11 @@ export function publishCurrent(): void {
   if (!shown || !study || shown.key !== keyOfStudy(study)) return;
   collect();
   const why = ui.sections.checkVisibility()
-    ? (extensions.drafts?.whyHeld(shown.report) ?? '')
+    ? isUntouched(shown)
+      ? T('В описании пока только готовый текст. Прочитайте его и нажмите «Копировать описание».')
+      : (extensions.drafts?.whyHeld(shown.report) ?? '')
     : T('Описание ещё не написано: его текст не показан на экране.');
-  api.report.current(why ? null : parts(), shown.key, why, personKey(study));
+  api.report.current(why ? null : parts(), shown.key, why, personKey(study), studyHeading(study).name);
 }
 
 /** After every edit of the shown report, typed or made by the program. */

@@ -9,6 +9,8 @@ interface Current {
   /** Empty when the files don't tell it. */
   patient: string;
   parts: ReportParts | null;
+  /** The patient's, for the doctor. */
+  name: string;
   /** In place of the parts, for the doctor. */
   why: string;
 }
@@ -31,11 +33,12 @@ export function watchCurrentReports(program: Program) {
       detached = null;
     });
   });
-  bridge.hear('report.current', ({ window }, parts, study, why, patient) => {
+  bridge.hear('report.current', ({ window }, parts, study, why, patient, name) => {
     current.set(window, {
       window,
       study: cut(study, 1000),
       patient: cut(patient, 1000),
+      name: cut(name, 1000),
       parts: parts ? cleanParts(parts) : null,
       why: cut(why, 1000),
     });

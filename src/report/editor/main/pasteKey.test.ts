@@ -90,6 +90,17 @@ test('a second press within six seconds, on the same report, takes the conclusio
   expect(await press()).toBe(whole('Б'));
 });
 
+test('its notices name the patient', async () => {
+  const { viewer, platform } = await openRig({ key: 'F9', auto: false });
+  const { report, heard } = await viewer('1', null);
+  report.current(reportOf('А'), '1', '', 'id:7', 'Петров Пётр');
+  await heard();
+  platform.setFocus(null);
+  platform.boundKey!.press();
+  await vi.waitUntil(() => platform.notifications.length);
+  expect(platform.notifications[0]!.body).toBe('Петров Пётр · Описание в буфере обмена: нажмите «вставить»');
+});
+
 test("it takes the report of the viewer in focus, and never another patient's", async () => {
   const { viewer, press, program } = await openRig();
   const first = await viewer('1', reportOf('А'));

@@ -27,9 +27,10 @@ export function createPasteKey(program: Program, clipboard: ReportClipboard) {
 
   let notice: Notification | null = null;
   /** In place of the one before, which tells of another clipboard and would keep this one waiting. */
-  function notify(text: string): void {
+  function notify(text: string, patient = ''): void {
     notice?.close();
-    notice = platform.notify({ title: 'Quillora (Квиллора)', body: program.language.T(text), onClick() {} });
+    const body = [patient, program.language.T(text)].filter(Boolean).join(' · ');
+    notice = platform.notify({ title: 'Quillora (Квиллора)', body, onClick() {} });
   }
 
   async function press(): Promise<void> {
@@ -38,7 +39,7 @@ export function createPasteKey(program: Program, clipboard: ReportClipboard) {
     const { study, parts } = current ?? {};
     if (!current || !parts || (!parts.desc.length && !parts.concl)) {
       await clipboard.takeAway().catch(record);
-      return notify(current?.why || 'Описания пока нет: откройте исследование и панель «Описание»');
+      return notify(current?.why || 'Описания пока нет: откройте исследование и панель «Описание»', current?.name);
     }
 
     const report = JSON.stringify([study, parts]);
@@ -49,7 +50,7 @@ export function createPasteKey(program: Program, clipboard: ReportClipboard) {
     } catch (error) {
       record(error);
       firstPress = null;
-      return notify('Не удалось скопировать описание');
+      return notify('Не удалось скопировать описание', current.name);
     }
     bridge.send(current.window, 'report.onPasted', current.study);
 
@@ -57,6 +58,7 @@ export function createPasteKey(program: Program, clipboard: ReportClipboard) {
     const askToPaste = () =>
       notify(
         second ? 'Заключение в буфере обмена: нажмите «вставить»' : 'Описание в буфере обмена: нажмите «вставить»',
+        current.name,
       );
     if (!settings.auto) return askToPaste();
     setTimeout(() => {
