@@ -1,7 +1,26 @@
 import { expect, test } from 'vitest';
+import figures from '../scripts/learning/figures.json';
+import { figuresOf } from '../scripts/learning/heldBack.mjs';
 import { sourcesDigest } from '../scripts/learning/sources.mjs';
+import { plan } from '../src/report/drafting/local/plan.ts';
 import learned from '../src/report/placing/learned.json';
+import { saysNormal } from '../src/report/placing/normal.ts';
 
 test('the report has learned from all that it reads now; else run `npm run learn`', async () => {
   expect(learned.of).toBe(await sourcesDigest());
+});
+
+/** Raise these with the figures. */
+const LEAST = {
+  reports: { section: 92, sentence: 95, normal: 97 },
+  dictations: { section: 89, sentence: 91, normal: 98 },
+};
+
+test('it reads dictations that it has not learned from as well as the figures tell; else run `npm run learn measure`', () => {
+  expect(figuresOf({ plan, saysNormal })).toEqual(figures);
+  for (const [kind, least] of Object.entries(LEAST))
+    for (const [question, percent] of Object.entries(least))
+      expect(figures[kind as keyof typeof LEAST][question as 'section'], `${kind}, ${question}`).toBeGreaterThan(
+        percent,
+      );
 });

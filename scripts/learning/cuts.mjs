@@ -1,15 +1,18 @@
-// Learns where remarks begin and end, as a conditional random field over whole remarks: what the words around a gap tell, and what
-// a whole remark looks like.
+// Learns where remarks begin and end: a semi-Markov conditional random field, whose segments are remarks. It weighs what the words
+// around a gap tell, and what a whole remark looks like.
 import { gapFeatures, LONGEST, PLACES, placeOf, shapedWord, shapeOf } from './material.mjs';
-import { adjuster, averaged, hashOf, random } from './random.mjs';
+import { adaGrad, averaged, hashOf, random } from './random.mjs';
 
-const HIDDEN = { gaps: 0.1, shapes: 0.2 };
+const DROPOUT = { gaps: 0.1, shapes: 0.2 };
 /** Smaller steps change nothing. */
 const LEAST = 2e-3;
 const SHAPES = 17;
 
-/** How probable it is that a remark begins at one word and ends before another, over all readings of which `may` allows each part. */
-function sharesIn(length, weights, may) {
+/**
+ * The forward-backward algorithm: how probable it is that a remark begins at one word and ends before another, over all readings
+ * of which `may` allows each part.
+ */
+function forwardBackward(length, weights, may) {
   const before = new Float64Array(length + 1).fill(-Infinity);
   const behind = new Float64Array(length + 1).fill(-Infinity);
   const parts = [];
@@ -55,13 +58,13 @@ export function learnCuts(said, rounds = 4) {
     key: hashOf(`${words.join(' ')} ${ends}`),
   }));
   const model = { gaps: new Float32Array(PLACES), shapes: new Float32Array(PLACES) };
-  const adjust = adjuster(model);
+  const adjust = adaGrad(model);
 
   function learn(item, draw) {
     const { shaped, ends } = item;
     const { length } = shaped;
-    const gaps = item.gaps.map((places) => places.filter(() => draw() >= HIDDEN.gaps));
-    const hidden = Array.from({ length: SHAPES }, () => draw() < HIDDEN.shapes);
+    const gaps = item.gaps.map((places) => places.filter(() => draw() >= DROPOUT.gaps));
+    const hidden = Array.from({ length: SHAPES }, () => draw() < DROPOUT.shapes);
     const cuts = gaps.map((places) => places.reduce((sum, place) => sum + model.gaps[place], 0));
     const shapeAt = (from, to) => shapeOf(shaped, from, to).filter((_, n) => !hidden[n]);
     // Nobody takes more than three remarks for one.
@@ -77,11 +80,11 @@ export function learnCuts(said, rounds = 4) {
         for (let n = 0; n < SHAPES; n++) if (!hidden[n]) score += model.shapes[shape[n]];
         weights[from * LONGEST + to - from - 1] = score;
       }
-    const found = sharesIn(length, weights, (from, to) => to <= lastOf[from]);
+    const found = forwardBackward(length, weights, (from, to) => to <= lastOf[from]);
     // Of the readings that agree with the marks.
     const lastEnd = ends.map((end, i) => (end === 1 ? i : 0));
     for (let i = 1; i < length; i++) lastEnd[i] ||= lastEnd[i - 1];
-    const wanted = sharesIn(
+    const wanted = forwardBackward(
       length,
       weights,
       (from, to) => (from === 0 || ends[from] > 0) && (to === length || ends[to] > 0) && lastEnd[to - 1] <= from,
@@ -105,6 +108,6 @@ export function learnCuts(said, rounds = 4) {
     for (const { item, key } of order) learn(item, random(key));
   });
   // All of it will be seen.
-  for (const [part, hidden] of Object.entries(HIDDEN)) known[part] = known[part].map((value) => value * (1 - hidden));
+  for (const [part, hidden] of Object.entries(DROPOUT)) known[part] = known[part].map((value) => value * (1 - hidden));
   return known;
 }

@@ -16,13 +16,13 @@ import { hashOf } from './random.mjs';
 import { learnSections } from './sections.mjs';
 
 /** «Печень и» by itself is neither normal nor a finding. */
-const saysSomething = (text) => /\s/.test(text) && !text.endsWith(' и');
+export const saysSomething = (text) => /\s/.test(text) && !text.endsWith(' и');
 
 const wordsOf = (text) => tokensOf(text).map(({ word }) => word);
 
 const SAYS = /^(?:нет|не|без|\d.*)$/;
 /** Its words, each with whether a comma stands before it, and whether that ends a clause or goes on with a list: «печень, почки». */
-function clausesIn(text) {
+export function clausesIn(text) {
   const tokens = tokensOf(text);
   let says = false;
   return tokens.map(({ word, start }, i) => {

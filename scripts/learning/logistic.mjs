@@ -1,26 +1,26 @@
 // Learns to tell yes from no by what a case shows, by logistic regression.
 import { PLACES } from './material.mjs';
-import { adjuster, averaged, hashOf, random } from './random.mjs';
+import { adaGrad, averaged, hashOf, random } from './random.mjs';
 
 const ROUNDS = 8;
 const AVERAGED = 4;
-/** Of what a case shows, so much is hidden each time, so that no single trait tells all. */
-const HIDDEN = 0.3;
+/** So much of what a case shows is hidden each time, so that no single trait tells all. */
+const DROPOUT = 0.3;
 
 /** `cases`: the places of what each shows, whether it is a yes, and a text that tells it from others. Gives the weight of each place. */
 export function learnAnswer(cases) {
   const items = cases.map((one) => ({ ...one, key: hashOf(one.text) }));
   const model = { weights: new Float32Array(PLACES) };
-  const adjust = adjuster(model);
+  const adjust = adaGrad(model);
   const { weights } = averaged(model, { rounds: ROUNDS, last: AVERAGED }, (round) => {
     const order = items.map((item) => ({ item, key: hashOf(`${item.key} ${round}`) })).sort((a, b) => a.key - b.key);
     for (const { item, key } of order) {
       const draw = random(key);
-      const shown = item.places.filter(() => draw() >= HIDDEN);
+      const shown = item.places.filter(() => draw() >= DROPOUT);
       const score = shown.reduce((sum, place) => sum + model.weights[place], 0);
       const step = Number(item.isYes) - 1 / (1 + Math.exp(-score));
       if (Math.abs(step) > 1e-3) for (const place of shown) adjust.weights(place, step);
     }
   });
-  return weights.map((weight) => weight * (1 - HIDDEN));
+  return weights.map((weight) => weight * (1 - DROPOUT));
 }

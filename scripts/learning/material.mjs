@@ -23,6 +23,7 @@ const mirrored = (text) => text.replace(/прав(?!ил)|лев|Прав|Лев
 
 export const templates = TEMPLATES.map((template) => ({
   id: template.id,
+  sections: template.sections.map((section) => ({ ...section, x: plainOfTemplate(section.x) })),
   titles: [...new Set(template.sections.filter(({ k }) => !k).map(({ t }) => titleKey(t)))],
   isMirrored: hasMirroredSections(template),
 }));
@@ -72,8 +73,10 @@ function remarksIn(line) {
   const isNormal = (titles) => (tellsNormal && titles !== CONCLUSION ? titles.includes('=') : undefined);
   let afterBreath = true;
   return Array.from(line.matchAll(/\[([^\]]+)\]([^[]*)/g), ([, titles, said]) => {
+    const named = titles.replace(/[=+]/g, '').split('|');
     const remark = {
-      titles: titles.replace(/[=+]/g, '').split('|').map(titleKey),
+      titles: named.map(titleKey),
+      named,
       breaths: said
         .split('/')
         .map((breath) => asWritten(breath.trim()))
@@ -87,16 +90,27 @@ function remarksIn(line) {
   });
 }
 
-function dictationsIn(file) {
+/** One in so many shows how well the others taught. */
+const ONE_IN = 20;
+
+function* linesIn(file) {
   let template;
-  return readFileSync(`${HERE}${file}`, 'utf8')
-    .split('\n')
-    .flatMap((line) => {
-      if (line.startsWith('# ')) template = templates.find(({ id }) => id === line.slice(2).trim());
-      if (!line.startsWith('[')) return [];
-      const lines = template.isMirrored ? [line, mirrored(line)] : [line];
-      return lines.map((one) => ({ template, remarks: remarksIn(one), isReport: file.startsWith('reports/') }));
-    });
+  let count = 0;
+  for (const line of readFileSync(`${HERE}${file}`, 'utf8').split('\n')) {
+    if (line.startsWith('# ')) template = templates.find(({ id }) => id === line.slice(2).trim());
+    if (line.startsWith('[')) yield { line, template, isHeldBack: ++count % ONE_IN === 0 };
+  }
 }
 
-export const dictations = () => MARKED.flatMap(dictationsIn);
+const dictationsIn = (areHeldBack) =>
+  MARKED.flatMap((file) =>
+    Array.from(linesIn(file)).flatMap(({ line, template, isHeldBack }) => {
+      if (isHeldBack !== areHeldBack) return [];
+      const lines = template.isMirrored ? [line, mirrored(line)] : [line];
+      return lines.map((one) => ({ template, remarks: remarksIn(one), isReport: file.startsWith('reports/') }));
+    }),
+  );
+
+export const dictations = () => dictationsIn(false);
+/** Nothing is learned from these. */
+export const heldBack = () => dictationsIn(true);

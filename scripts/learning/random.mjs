@@ -21,8 +21,8 @@ export function hashOf(text) {
 
 const RATE = 0.3;
 
-/** Steps towards what is right, small ones where much was learned already. */
-export function adjuster(model) {
+/** AdaGrad: steps towards what is right, small ones where much was learned already. */
+export function adaGrad(model) {
   return Object.fromEntries(
     Object.entries(model).map(([part, weights]) => {
       const known = new Float32Array(weights.length).fill(0.3);
@@ -37,7 +37,7 @@ export function adjuster(model) {
   );
 }
 
-/** What a model knows after its last rounds, on average. */
+/** The weights of a model after its last rounds, on average: averaged stochastic gradient descent. */
 export function averaged(model, { rounds, last }, learnRound) {
   const sums = Object.fromEntries(Object.entries(model).map(([part, { length }]) => [part, new Float32Array(length)]));
   for (let round = 0; round < rounds; round++) {

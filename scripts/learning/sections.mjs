@@ -1,13 +1,13 @@
-// Learns in which section a remark belongs, by logistic regression: what its words tell of each title, and what tells that it
+// Learns in which section a remark belongs, by multinomial logistic regression: what its words tell of each title, and what tells that it
 // goes on about the section of the one before.
 import { groupsOf, holdFeatures, PLACES, pairOf, placeOf } from './material.mjs';
-import { adjuster, averaged, hashOf, random } from './random.mjs';
+import { adaGrad, averaged, hashOf, random } from './random.mjs';
 
 const ROUNDS = 6;
 /** What it knows after the last rounds is averaged. */
 const AVERAGED = 3;
-/** Of what a remark shows, so much is hidden each time, so that no single trait tells all. Rare words often have to. */
-const HIDDEN = 0.3;
+/** So much of what a remark shows is hidden each time, so that no single trait tells all. Rare words often have to. */
+const DROPOUT = 0.3;
 /** A report may lack the section of a remark. */
 const LACKING = 0.12;
 
@@ -74,7 +74,7 @@ export function learnSections(remarks, templates) {
     holds: new Float32Array(PLACES),
     begins: new Float32Array(size),
   };
-  const adjust = adjuster(model);
+  const adjust = adaGrad(model);
 
   /** The titles that the remark may have in its report, and those that suit it there. */
   function choiceOf({ labels, template }, draw) {
@@ -95,8 +95,8 @@ export function learnSections(remarks, templates) {
   function learn(item, draw) {
     const { known, suited } = choiceOf(item, draw);
     if (!suited.some((title) => known.includes(title))) return;
-    const traits = item.traits.filter(() => draw() >= HIDDEN);
-    const starts = item.starts.filter(() => draw() >= HIDDEN);
+    const traits = item.traits.filter(() => draw() >= DROPOUT);
+    const starts = item.starts.filter(() => draw() >= DROPOUT);
     const last = item.before[Math.floor(draw() * item.before.length)] ?? -1;
     const scores = known.map((title) => {
       let score = model.begins[title];
@@ -130,6 +130,6 @@ export function learnSections(remarks, templates) {
     for (const { item, key } of order) learn(item, random(key));
   });
   // All of it will be seen.
-  for (const part of ['words', 'again', 'holds']) known[part] = known[part].map((value) => value * (1 - HIDDEN));
+  for (const part of ['words', 'again', 'holds']) known[part] = known[part].map((value) => value * (1 - DROPOUT));
   return { titles, model: known, traits: traitId.numbers, places };
 }

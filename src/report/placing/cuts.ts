@@ -38,7 +38,7 @@ function cutter(gapScore: Score, shapeScore: Score) {
   });
 
   return function* partsOf(words: readonly string[], gaps: readonly Gap[]): Steps<Part[]> {
-    /** The best reading up to each word, by its last part. */
+    /** The Viterbi algorithm: the best reading up to each word, by its last part. */
     const best = Array.from({ length: words.length + 1 }, (_, to) => ({ from: 0, score: to ? -Infinity : 0 }));
     for (const from of words.keys()) {
       yield;

@@ -88,7 +88,7 @@ export function qualityFeatures(words: readonly string[]): string[] {
   return [...new Set([...features, `${stems.at(-1)}$`, ''])];
 }
 
-/** So many places the weights of features have; rare ones may share a place. */
+/** Feature hashing: the weights of features have so many places, and rare ones may share one. */
 export const PLACES = 2 ** 19;
 
 /** Where the weight of a feature stands. */

@@ -1,7 +1,6 @@
 // no-i18n-file: spoken Russian
 /** Whether a remark says only that things are normal or absent. */
 import { memoizeByText } from '../../base/memoizeByText.ts';
-import { takesBack } from '../language/corrections.ts';
 import { sentencesOf, trimmedPieces } from '../language/forms.ts';
 import { withCommas } from './commas.ts';
 import { qualityFeatures, tokensOf } from './features.ts';
@@ -28,8 +27,7 @@ export const saysNormal = memoizeByText((text): boolean =>
   sentencesOf(text).every((sentence) => {
     const said = sentence.replace(/[.!?;\s]+$/, '');
     const clauses = trimmedPieces(withCommas(said, PERHAPS), CLAUSE_END);
-    // «Нет, справа 3 см» denies nothing.
-    return !takesBack(said) && scoreOf(said) > CERTAIN && !clauses.some(resemblesFinding);
+    return scoreOf(said) > CERTAIN && !clauses.some(resemblesFinding);
   }),
 );
 

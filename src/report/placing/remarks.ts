@@ -1,7 +1,6 @@
 // no-i18n-file: spoken Russian
 /** The remarks that were said, whatever they speak of and wherever the doctor drew breath. */
 import { inOneGo, type Steps } from '../../base/yielding.ts';
-import { takesBack } from '../language/corrections.ts';
 import { withCommas } from './commas.ts';
 import { cutIntoRemarks, type Gap, type Part } from './cuts.ts';
 import { gapFeatures, placeOf, type Token, tokensOf } from './features.ts';
@@ -60,10 +59,9 @@ function wordsSaid(said: string): SaidWord[] {
 }
 
 function gapsFor(tokens: readonly SaidWord[], { between, within }: Habit): Gap[] {
-  return tokens.map(({ word, paused, begins, isJoined }, i) => {
+  return tokens.map(({ paused, begins, isJoined }, i) => {
     if (!i) return { begins: 0, goesOn: 0 };
-    // «Хиазма не смещена и цистерна свободна» is one sentence, whatever it speaks of.
-    const isBetween = paused ? between : word === 'и' || isJoined ? 0 : 1 - between;
+    const isBetween = paused ? between : isJoined ? 0 : 1 - between;
     const isWithin = begins ? 0 : paused ? within : 1 - within;
     return { begins: PAUSES_COUNT * Math.log(isBetween), goesOn: PAUSES_COUNT * Math.log(isWithin) };
   });
@@ -99,7 +97,7 @@ export function* remarksIn(said: string): Steps<Remark[]> {
       end,
       isAfterComma,
       isAfterBreath: first.paused,
-      isClause: isAfterComma || (isClause && !takesBack(said.slice(first.start, end))),
+      isClause: isAfterComma || isClause,
     };
   });
 }

@@ -3,7 +3,7 @@
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import { inOneGo, type Steps } from '../../base/yielding.ts';
 import { dPlain } from '../language/forms.ts';
-import { isFinding, isSaidAbsent, isStructure } from './learned.ts';
+import { isFinding, isStructure } from './learned.ts';
 import { saysNormal } from './normal.ts';
 import { remarksIn, textOf } from './remarks.ts';
 import { isNamedIn, type KnownSection, namesAllLevels, subjectsOf, UNTOLD } from './reportSubjects.ts';
@@ -41,10 +41,6 @@ const REST = /^остальн/;
 /** A finding of which no section is so probable is left to the doctor. */
 const PROBABLE = 0.35;
 const POSSIBLE = 0.01;
-
-/** «Выпот», and «жидкость», which is mostly said not to be there. */
-const isThing = (word: string): boolean =>
-  isFinding(word) || (word.endsWith('ь') && isSaidAbsent(word.replace(/ь$/, 'и')));
 
 interface Last extends Before {
   to: number;
@@ -118,7 +114,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       return isHeading && /[:.\n]|^$/.test(rest) ? { to: named.to, rest } : undefined;
     }
     if (!named.isTitle || !/^\s*[:\n]/.test(rest)) return undefined;
-    const isApart = rest.startsWith(':') || isThing(next.find((word) => !isAdjective(word)) ?? '');
+    const isApart = rest.startsWith(':') || isFinding(next.find((word) => !isAdjective(word)) ?? '');
     return { to: named.to, rest: isApart ? rest : said };
   }
 

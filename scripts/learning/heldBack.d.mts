@@ -1,0 +1,1 @@
+export const figuresOf: (program: object) => Record<string, Record<string, number>>;
