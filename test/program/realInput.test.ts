@@ -38,3 +38,26 @@ test('the small localizer is closed by the first click on its cross, however slo
   await viewer.page.mouse.down();
   expect(await viewer.run(({ app }) => app.aids.loc)).toBe('0');
 });
+
+test('Enter and Space press what Tab has reached, and belong to the images after a press of the mouse', async () => {
+  const viewer = await startViewer({ series: [{ slices: 9 }] });
+  const { page } = viewer;
+  await page.setViewport({ width: 1400, height: 800 });
+  const pan = '[data-tool=pan]';
+  const tools = () => viewer.run(({ app }) => [app.tools.left, app.tools.right]);
+  const before = await tools();
+  await page.focus(pan);
+  await page.keyboard.press('Enter');
+  expect(await tools()).toEqual(before);
+  // There and back.
+  await page.keyboard.press('Tab');
+  await page.keyboard.down('Shift');
+  await page.keyboard.press('Tab');
+  await page.keyboard.up('Shift');
+  await page.keyboard.press('Enter');
+  await viewer.until(({ app }) => app.tools.left === 'pan');
+  await page.click('[data-tool=wl]');
+  await page.focus(pan);
+  await page.keyboard.press('Enter');
+  expect(await tools()).toEqual(before);
+});

@@ -1,10 +1,12 @@
 /** The bar that controls the film. It floats over the page and stays where the doctor put it. */
+
 import { clamp } from '../../../base/numbers.ts';
 import { T } from '../../../i18n/language.ts';
 import { button, byId, el } from '../../../kit/dom.ts';
 import { dragPanel, placeInWindow } from '../../../kit/floating.ts';
 import { hotkeys, isDoneOnce } from '../../../kit/hotkeys/hotkeys.ts';
 import { loadPref, savePref } from '../../../kit/preferences/preferences.ts';
+import { pressesButton } from '../keyboard/pressedButton.ts';
 import {
   Cine,
   cineAt,
@@ -176,16 +178,15 @@ function keepPlace(element: HTMLElement): void {
 }
 
 /** Where a Space means something else than the film. */
-const OWN_SPACE =
-  'input:not([type=range]), textarea, select, [contenteditable], .menu, #snapshot-pick, .calc-note-link,' +
-  ' #btn-analysis, #rpanel :is(button, summary), #analysis-pop :is(button, summary), dialog';
+const OWN_SPACE = 'input:not([type=range]), textarea, select, [contenteditable], .menu, dialog';
 
 export function startCineBar(): void {
   showCineIn({ open: openBar, sync: syncBar, close: closeBar });
   addEventListener(
     'keydown',
     (event) => {
-      if (!bar || event.code !== 'Space' || (event.target as Element).closest?.(OWN_SPACE)) return;
+      if (!bar || event.code !== 'Space' || (event.target as Element).closest?.(OWN_SPACE) || pressesButton(event))
+        return;
       if (document.querySelector('dialog[open], .ctx-panel') || isDoneOnce(hotkeys.match(event))) return;
       event.preventDefault();
       event.stopImmediatePropagation();

@@ -13,11 +13,9 @@ import { BY_ID } from '../../measurements/shapes/tools.ts';
 import { finishMulti } from '../../mouse/tools/pointByPoint.ts';
 import { notes } from '../../notes/notes.ts';
 import { setTool } from '../tools/toolChoice.ts';
+import { followFocus, pressesButton } from './pressedButton.ts';
 import { stepBack } from './stepBack.ts';
 
-/** Controls that take Enter and Space themselves. */
-const PRESSED_BY_KEY =
-  '.calc-note-link, #snapshot-pick, #btn-analysis, :is(#rpanel, #analysis-pop, #view3d) :is(button, summary)';
 const TYPED_INTO = 'select, input, textarea, [contenteditable]';
 
 const isPrimary = (event: KeyboardEvent) => (event.ctrlKey || event.metaKey) && !event.altKey;
@@ -75,7 +73,7 @@ function handle(event: KeyboardEvent): boolean {
   const target = event.target as Element;
   const byLetter = isPrimary(event) && BY_LETTER[letterOf(event)];
   if (byLetter) return runCommand(byLetter);
-  if ((key === 'Enter' || key === ' ') && target.closest?.(PRESSED_BY_KEY)) return false;
+  if (pressesButton(event)) return false;
   if (target.closest?.(TYPED_INTO) || document.querySelector('dialog[open]')) return false;
   if (isPrimary(event) && !event.shiftKey && EDITING[code]) return EDITING[code]();
   const action = hotkeys.match(event);
@@ -88,6 +86,7 @@ function handle(event: KeyboardEvent): boolean {
 }
 
 export function startKeyboard(): void {
+  followFocus();
   addEventListener('keydown', (event) => {
     // A cardiac window covers the images and has keys of its own.
     if (document.body.classList.contains('vurare-mode')) return;

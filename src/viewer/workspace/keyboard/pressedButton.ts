@@ -1,0 +1,20 @@
+/** Enter and Space press a button that Tab has brought the focus to. After a press of the mouse they belong to the images. */
+
+const BUTTON = 'button, summary, a[href], [role="button"]';
+/** These take both keys however they got the focus. */
+const ALWAYS =
+  '.calc-note-link, #snapshot-pick, #btn-analysis, :is(#rpanel, #analysis-pop, #view3d) :is(button, summary)';
+
+let byTab = false;
+
+export function pressesButton({ key, target }: KeyboardEvent): boolean {
+  return (key === 'Enter' || key === ' ') && !!(target as Element).closest?.(byTab ? `${ALWAYS}, ${BUTTON}` : ALWAYS);
+}
+
+export function followFocus(): void {
+  const note = ({ type, key }: Partial<KeyboardEvent>) => {
+    if (type === 'pointerdown') byTab = false;
+    else if (key === 'Tab') byTab = true;
+  };
+  for (const type of ['pointerdown', 'keydown'] as const) addEventListener(type, note, true);
+}
