@@ -53,6 +53,25 @@ async function openDialog({ program, page }: ViewerPage): Promise<void> {
   await page.waitForSelector('#export-dialog[open]');
 }
 
+/** The page that a command prints. */
+async function printedBy(viewer: ViewerPage, command: string): Promise<string> {
+  const pdf = join(testFolder(), 'print.pdf');
+  vi.stubEnv('OSTV_PRINT_PDF', pdf);
+  let page = '';
+  const { platform } = viewer.program;
+  const { createWindow } = platform;
+  vi.spyOn(platform, 'createWindow').mockImplementationOnce((options) => {
+    page = readFileSync(new URL(options.page), 'utf8');
+    return createWindow(options);
+  });
+  await viewer.run(({ commandOf }, id) => void commandOf(id)!.run(), command);
+  await vi.waitFor(() => expect(readFileSync(pdf, 'latin1')).toMatch(/^%PDF/), WAIT);
+  return page;
+}
+
+const picturesOf = (page: string) =>
+  [...page.matchAll(/base64,([^"]+)/g)].map(([, data]) => Buffer.from(data!, 'base64'));
+
 test('the dialog writes a range as pictures, a study by series, a video and de-identified files', async () => {
   const viewer = await startViewer({
     patient,
@@ -114,6 +133,10 @@ test('the dialog writes a range as pictures, a study by series, a video and de-i
   await viewer.settled();
   await choose(page, 'exp-format', 'video');
   await runExport(viewer, 'Видео сохранено: saved.');
+  // The plane's images have no files, and those of the series show other places.
+  await choose(page, 'exp-format', 'dicom');
+  await choose(page, 'exp-what', 'image');
+  await runExport(viewer, 'Ошибка: Этот снимок построен программой');
   await page.keyboard.press('Escape');
   await page.waitForSelector('#export-dialog', { hidden: true });
   // The video went through all slices of the plane, of which only some are kept.
@@ -220,6 +243,55 @@ test('pictures reach the clipboard by keys and by the camera button, and key ima
   expect(await shown()).toEqual(before);
 });
 
+test('a key image leaves as it was marked, with the marks that it has now', async () => {
+  const viewer = await startViewer({
+    patient,
+    series: [
+      { slices: 9, thickness: 5, description: 'T1', phantom: sphere([-30, 0, 0], 20, { value: 800 }) },
+      { slices: 9, thickness: 5, description: 'PET', phantom: sphere([30, 0, 0], 20, { value: 800 }) },
+    ],
+  });
+  const { page } = viewer;
+  await viewer.run(async ({ app, allSeries, setLayout, Fusion, Notes }) => {
+    setLayout('1x1');
+    const viewport = app.viewports[0]!;
+    const [own, other] = allSeries();
+    viewport.setSeries(own!);
+    await viewport.setSlab('mip', 10);
+    viewport.view.flipH = true;
+    await Fusion.start(viewport, other!);
+    viewport.draw();
+    Notes.toggleKey(viewport);
+    // The doctor goes on with something else.
+    Fusion.stop(viewport);
+    viewport.view.flipH = false;
+    viewport.step(-3);
+  });
+  const before = await printedBy(viewer, 'printKeys');
+  expect(before).toContain('<figcaption>T1 · срез 5 из 9 · MIP 10 мм · + PET</figcaption>');
+  const [picture] = picturesOf(before);
+  // The grey ball was mirrored to the right, and the other one lay over the image in colours.
+  const [[red, , blue], right] = (await Promise.all([0.35, 0.65].map((x) => colourIn(page, picture!, [x, 0.5])))) as [
+    number[],
+    number[],
+  ];
+  expect(red! - blue!).toBeGreaterThan(60);
+  expect(Math.max(...right) - Math.min(...right)).toBeLessThan(10);
+  expect(right[0]).toBeGreaterThan(60);
+
+  await viewer.run(({ app, commit }) =>
+    commit(app.viewports[0]!, {
+      type: 'length',
+      slice: 4,
+      pts: [
+        [5, 5],
+        [50, 50],
+      ],
+    } as never),
+  );
+  expect(picturesOf(await printedBy(viewer, 'printKeys'))[0]).not.toEqual(picture);
+});
+
 test('what a scanner drew over an image is only on the screen and on prints under the name', async () => {
   const viewer = await startViewer({ patient, series: [{ slices: 1, phantom, tags: overlay }] });
   const { page, program } = viewer;
@@ -235,21 +307,12 @@ test('what a scanner drew over an image is only on the screen and on prints unde
   const copy = await copiedBy(program, () => viewer.run(({ commandOf }) => void commandOf('copySnapshot')!.run()));
   expect(await cornerOf(page, copy)).toBe(0);
 
-  const printed: string[] = [];
-  const { createWindow } = program.platform;
-  vi.spyOn(program.platform, 'createWindow').mockImplementation((options) => {
-    printed.push(/base64,([^"]+)/.exec(readFileSync(new URL(options.page), 'utf8'))![1]!);
-    return createWindow(options);
-  });
   for (const [choice, corner] of [
     ['print', 255],
     ['printAnonymous', 0],
   ] as const) {
-    const pdf = join(testFolder(), 'print.pdf');
-    vi.stubEnv('OSTV_PRINT_PDF', pdf);
-    await viewer.run(({ commandOf }, id) => void commandOf(id)!.run(), choice);
-    await vi.waitFor(() => expect(readFileSync(pdf, 'latin1')).toMatch(/^%PDF/), WAIT);
-    expect(await cornerOf(page, Buffer.from(printed.at(-1)!, 'base64'))).toBeCloseTo(corner, -1);
+    const [picture] = picturesOf(await printedBy(viewer, choice));
+    expect(await cornerOf(page, picture!)).toBeCloseTo(corner, -1);
   }
 
   await viewer.run(({ app }) => {

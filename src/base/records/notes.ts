@@ -1,5 +1,6 @@
 /** The doctor's work on one study, kept in a file of its own and shared by all windows that show the study. */
 import type { MeasurementLists } from './measurements.ts';
+import type { ViewState } from './views.ts';
 import type { Orientation, SlabSetting, TurnedPlane } from './volumes.ts';
 
 export interface NotesFile {
@@ -35,6 +36,14 @@ export interface KeyImage {
   thumb: string;
   /** The same at most 960 pixels a side, while the study's pictures stay within their limit. */
   reportImage?: string;
+  /** How the viewport showed it; earlier versions left it out. */
+  look?: {
+    size: [width: number, height: number];
+    view: ViewState;
+    preset: string;
+    /** The uid and the settings of a series that lay over it. */
+    overlay?: { series: string; settings: Readonly<Record<string, unknown>> };
+  };
   added: number;
 }
 

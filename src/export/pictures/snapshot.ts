@@ -4,8 +4,8 @@ import type { Measurement, VertebraLabel } from '../../base/records/measurements
 import type { SeriesRecord } from '../../base/records/series.ts';
 import type { ViewState } from '../../base/records/views.ts';
 import type { Orientation, SlabSetting, SliceStack } from '../../base/records/volumes.ts';
-import { T } from '../../i18n/language.ts';
 import { app } from '../../viewer/display/app.ts';
+import { viewTags } from '../../viewer/display/viewport/header.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
 import { measurementOnSlice, oblKey } from '../../viewer/measurements/lists/listKeys.ts';
 import { type MeasuredPlace, measureList, measureSlice } from '../../viewer/measurements/lists/viewportLists.ts';
@@ -13,6 +13,7 @@ import { markOnSlice } from '../../viewer/measurements/onSlice.ts';
 import type { Mark } from '../../viewer/measurements/shapes/mark.ts';
 import { type SpatialMeasurement, sectionMark, spatialMeasures } from '../../viewer/measurements/spatial/sections.ts';
 import { visibleVertebrae } from '../../viewer/measurements/vertebrae/shownLabels.ts';
+import { copyOffScreen, type ShownCopy } from './offScreen.ts';
 
 export interface PictureMarkup {
   /** Copies, each with the slice on which the viewport shows it. */
@@ -35,6 +36,8 @@ export interface RenderSource {
   view: ViewState;
   preset: string;
   markup: PictureMarkup;
+  /** A copy of the viewport, when all that it shows is to be drawn: its zoom, and the series that lies over its own. */
+  shown?: ShownCopy;
 }
 
 export interface ExportSnapshot extends RenderSource {
@@ -42,8 +45,8 @@ export interface ExportSnapshot extends RenderSource {
   index: number;
   orientation: Orientation;
   slab: SlabSetting;
-  /** Another series lay over this one, which pictures of other slices leave out. */
-  fused: boolean;
+  /** Plane, slab and overlay in the words of the viewport's header. */
+  tags: string[];
 }
 
 type BorrowedRegions = (place: MeasuredPlace) => readonly Measurement[] | undefined;
@@ -92,11 +95,11 @@ export function pictureMeasurements(
   return [...own, ...spatial.flatMap((one) => sectionMark(markup, one, image) ?? [])];
 }
 
-/** For the end of a line that tells of such pictures. */
-export const withoutFusion = ({ fused }: ExportSnapshot): string => (fused ? ` · ${T('без наложенной серии')}` : '');
-
-/** Of a viewport that shows a series. `index` only says which measurements are frozen. */
-export function snapshot(viewport: Viewport, index?: number): ExportSnapshot {
+/**
+ * Of a viewport that shows a series. `index` only says which measurements are frozen. A part of an overlay alone would
+ * mislead, so it is drawn as it is seen, with its curtain and names.
+ */
+export function snapshot(viewport: Viewport, index?: number, zoomed = !!viewport.fusion): ExportSnapshot {
   return {
     series: viewport.series!,
     stack: viewport.stack!,
@@ -105,7 +108,8 @@ export function snapshot(viewport: Viewport, index?: number): ExportSnapshot {
     preset: viewport.preset,
     orientation: viewport.orientation,
     slab: { ...viewport.slab },
-    fused: !!viewport.fusion,
+    tags: viewTags(viewport),
+    shown: zoomed ? copyOffScreen(viewport) : undefined,
     markup: snapshotPictureMarkup(viewport, index),
   };
 }

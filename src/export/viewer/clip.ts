@@ -6,7 +6,7 @@ import { showStatus } from '../../kit/status/status.ts';
 import { untilWritten } from '../../kit/unsavedWork.ts';
 import { plural } from '../../kit/wording/plural.ts';
 import { type FrameReport, recordVideo } from '../pictures/recordVideo.ts';
-import { type ExportSnapshot, withoutFusion } from '../pictures/snapshot.ts';
+import type { ExportSnapshot } from '../pictures/snapshot.ts';
 import { clipRange } from '../pictures/videoFrames.ts';
 import { maskedSeriesName } from './patientMask.ts';
 import { askForScreens, hasScreens } from './screens.ts';
@@ -28,7 +28,7 @@ export async function copyClip(source: ExportSnapshot): Promise<void> {
   try {
     const screens = await askForScreens([source.series]);
     if (!screens && hasScreens([source.series])) return;
-    const options = { scale: 2, measures: true, labels: true, screens };
+    const options = { measures: true, labels: true, screens };
     const path = await untilWritten(async () => {
       const { bytes, ext } = await recordVideo(source, options, FPS, report, range);
       return api.copyClip(bytes, `${maskedSeriesName(source.series)}.${ext}`);
@@ -39,7 +39,7 @@ export async function copyClip(source: ExportSnapshot): Promise<void> {
     const told = canPasteFiles
       ? `Клип скопирован (${slices}, без подписей с данными пациента). Перед отправкой проверьте изображение. Вставить в чат: ⌘V`
       : `Клип записан в файл (${slices}, без подписей с данными пациента). Перед отправкой проверьте изображение. Прикрепите к чату: ${path}`;
-    showStatus(T(told) + withoutFusion(source));
+    showStatus(T(told));
   } catch (error) {
     console.warn(error);
     Progress.finish('clip', 'не получилось', true);

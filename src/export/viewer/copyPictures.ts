@@ -1,21 +1,16 @@
 /** The shown slice, or all viewports, as one picture for the clipboard or a file. */
-import { clamp } from '../../base/numbers.ts';
-import type { ImageRecord } from '../../base/records/images.ts';
 import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../../viewer/display/app.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
+import { asShown } from '../pictures/asShown.ts';
 import { newPicture, pictureAddress } from '../pictures/encode.ts';
-import { type RenderOptions, renderSlice, scaledTransform } from '../pictures/renderSlice.ts';
+import { type RenderOptions, renderSlice, SHOWN_SCALE } from '../pictures/renderSlice.ts';
 import { type ExportSnapshot, snapshot } from '../pictures/snapshot.ts';
 import { CHECK_SCREEN } from './screens.ts';
 
-/** A small image is enlarged towards this side. */
-const SLICE_SIDE = 1024;
 const LAYOUT_SIDE = 4096;
-/** Picture pixels for each logical pixel of a viewport. */
-const SHOWN_SCALE = 2;
 const BETWEEN_VIEWPORTS = '#303237';
 
 let shotPending = false;
@@ -38,19 +33,6 @@ async function render(source: ExportSnapshot, options: Omit<RenderOptions, 'meas
 const warningFor = (viewports: Viewport[]): string =>
   viewports.some(({ image }) => image?.mayShowName) ? `. ${T(CHECK_SCREEN)}` : '';
 
-/** The part of the slice that the viewport shows, and the series that is laid over it. */
-export function asShown(viewport: Viewport, image: ImageRecord, scale: number): Pick<RenderOptions, 'frame' | 'over'> {
-  const [w, h] = viewport.size.map((length) => Math.round(length * scale)) as [number, number];
-  return {
-    frame: { w, h, t: scaledTransform(viewport.transform(image), scale) },
-    over(context) {
-      context.scale(scale, scale);
-      use('Fusion')?.drawOnPicture(viewport, context);
-      context.resetTransform();
-    },
-  };
-}
-
 /** The canvas that is seen in a viewport's place: the 3D view may be docked there. */
 export const shownCanvas = (viewport: Viewport): HTMLCanvasElement =>
   use('View3d')?.canvasIn(viewport) ?? viewport.canvas;
@@ -61,15 +43,7 @@ function picture3d(viewport: Viewport): HTMLCanvasElement | undefined {
   return view?.open3d || view?.canvasIn(viewport) ? view.picture() : undefined;
 }
 
-async function slicePicture(viewport: Viewport): Promise<HTMLCanvasElement> {
-  const { image, index, fusion } = viewport;
-  const { clut } = app;
-  const source = snapshot(viewport, index);
-  // A part of an overlay alone would mislead: it is copied as it is seen, with its curtain and names.
-  if (image && fusion) return render(source, { scale: SHOWN_SCALE, clut, ...asShown(viewport, image, SHOWN_SCALE) });
-  const scale = image ? clamp(SLICE_SIDE / Math.max(image.cols, image.rows), 1, 4) : 1;
-  return render(source, { scale, clut });
-}
+const slicePicture = (viewport: Viewport) => render(snapshot(viewport, viewport.index), { clut: app.clut });
 
 async function copy(picture: HTMLCanvasElement): Promise<void> {
   if (!(await api.copyImage(pictureAddress(picture, 'png')))) throw new Error('The clipboard refused the picture');
@@ -125,7 +99,7 @@ async function layoutPicture(): Promise<HTMLCanvasElement> {
     const scaled = (length: number) => Math.round(length * scale);
     const size = { w: scaled(bounds.width), h: scaled(bounds.height) };
     const in3d = picture3d(viewport);
-    const shown = !in3d && image && { source: snapshot(viewport, index), ...asShown(viewport, image, scale) };
+    const shown = !in3d && image && { source: snapshot(viewport, index), as: asShown(viewport, image, scale) };
     return { x: scaled(bounds.left - left), y: scaled(bounds.top - top), ...size, shown, in3d };
   });
   const context = newPicture(Math.ceil(width * scale), Math.ceil(height * scale), BETWEEN_VIEWPORTS);
@@ -134,8 +108,9 @@ async function layoutPicture(): Promise<HTMLCanvasElement> {
     context.fillRect(x, y, w, h);
     if (in3d) context.drawImage(in3d, x, y, w, h);
     if (!shown) continue;
-    const { source, frame, over } = shown;
-    context.drawImage(await render(source, { scale, clut, frame: { ...frame!, w, h }, over }), x, y);
+    const { source, as } = shown;
+    const frame = { ...as.frame, w, h };
+    context.drawImage(await render(source, { scale, clut, shown: { ...as, frame } }), x, y);
   }
   return context.canvas;
 }

@@ -15,7 +15,7 @@ import type { Outcome, Say } from '../dialog/source.ts';
 import { distinctNames, lastComponent, namePart, padded } from '../names.ts';
 import { pictureBytes } from '../pictures/encode.ts';
 import { type RenderOptions, renderSlice } from '../pictures/renderSlice.ts';
-import { type ExportSnapshot, type RenderSource, snapshotPictureMarkup, withoutFusion } from '../pictures/snapshot.ts';
+import { type ExportSnapshot, type RenderSource, snapshotPictureMarkup } from '../pictures/snapshot.ts';
 import type { SliceRange } from '../pictures/videoFrames.ts';
 import { wholeOrNothing } from '../wholeOrNothing.ts';
 import { keyImagesOf, keyPictures } from './keyPictures.ts';
@@ -119,7 +119,7 @@ export async function exportPictures(shown: ExportSnapshot, choices: Choices, sa
       }
     }
     const done = T(`Готово: ${writer.written()} ${writer.format} в «${lastComponent(target.path)}»`);
-    return writer.outcome(done + withoutFusion(shown));
+    return writer.outcome(done);
   });
 }
 
@@ -134,7 +134,8 @@ export async function exportKeyImages(viewport: Viewport, choices: Choices, say:
   if (!target) return null;
   const writer = pictureWriter(target.token, choices, keys.length, say);
   return finished(target.token, async () => {
-    for await (const [{ desc, index }, picture] of keyPictures(viewport, keys, options)) {
+    for await (const { key, picture } of keyPictures(keys, options)) {
+      const { desc, index } = key;
       const name = `${padded(writer.written() + 1, 2)} ${namePart(mask(desc)) || T('серия')} ${index + 1}`;
       if (picture) await writer.write(name, picture);
       else writer.withhold();
@@ -157,7 +158,6 @@ export async function exportVideo(shown: ExportSnapshot, choices: Choices, say: 
   return finished(target.token, async () => {
     const { bytes } = await recordVideo(shown, options, choices.fps, report, rangeOf(shown, choices));
     if (!(await api.exp.write(target.token, '', bytes))) throw new Error('Не удалось записать видео');
-    const text = T(`Видео сохранено: ${lastComponent(target.path)}`) + withoutFusion(shown);
-    return { token: target.token, text, isWhole: true };
+    return { token: target.token, text: T(`Видео сохранено: ${lastComponent(target.path)}`), isWhole: true };
   });
 }

@@ -8,8 +8,7 @@ import type { Viewport } from '../../viewer/display/viewport.ts';
 import { noteOf } from '../../viewer/notes/studyNotes.ts';
 import { pictureAddress } from '../pictures/encode.ts';
 import { type RenderOptions, renderSlice } from '../pictures/renderSlice.ts';
-import { snapshot } from '../pictures/snapshot.ts';
-import { asShown } from './copyPictures.ts';
+import { type ExportSnapshot, snapshot } from '../pictures/snapshot.ts';
 import { keyImagesOf, keyPictures } from './keyPictures.ts';
 import { patientMask } from './patientMask.ts';
 import { type PrintedPage, printPage } from './printPage.ts';
@@ -21,22 +20,21 @@ type Pictures = PrintedPage['pictures'];
 /** A second print would visit key images with the same viewport, and a held key would stack dialogs. */
 let printing = false;
 
-function printed(picture: HTMLCanvasElement, desc: string, index: number, count: number): Pictures[number] {
-  return { address: pictureAddress(picture, 'jpeg'), caption: `${desc} · ${T(`срез ${index + 1} из ${count}`)}` };
+function printed(picture: HTMLCanvasElement, { series, index, stack, tags }: ExportSnapshot): Pictures[number] {
+  const caption = [series.desc, T(`срез ${index + 1} из ${stack.count}`), ...tags].join(' · ');
+  return { address: pictureAddress(picture, 'jpeg'), caption };
 }
 
 async function shownPicture(viewport: Viewport, options: RenderOptions): Promise<Pictures> {
   const source = snapshot(viewport, viewport.index);
-  const { image, fusion } = viewport;
-  const shown = image && fusion ? asShown(viewport, image, options.scale) : {};
-  const picture = await renderSlice(source, source.index, { ...options, ...shown });
-  return picture ? [printed(picture, source.series.desc, source.index, source.stack.count)] : [];
+  const picture = await renderSlice(source, source.index, options);
+  return picture ? [printed(picture, source)] : [];
 }
 
 async function allKeyPictures(viewport: Viewport, options: RenderOptions): Promise<Pictures> {
   const pictures: Pictures = [];
-  for await (const [key, picture] of keyPictures(viewport, keyImagesOf(viewport), options))
-    if (picture) pictures.push(printed(picture, key.desc, key.index, key.count));
+  for await (const { source, picture } of keyPictures(keyImagesOf(viewport), options))
+    if (picture) pictures.push(printed(picture, source));
   return pictures;
 }
 
@@ -47,7 +45,7 @@ export async function printImages(viewport: Viewport, what: PrintChoice): Promis
   const [withKeys, anonymous] = [what.startsWith('keys'), what.endsWith('-anon')];
   const mask = patientMask(anonymous ? study : null);
   try {
-    const options = { scale: 2, measures: true, labels: true, named: !anonymous };
+    const options = { measures: true, labels: true, named: !anonymous };
     const pictures = await (withKeys ? allKeyPictures : shownPicture)(viewport, options);
     if (anonymous && !pictures.length && viewport.image?.mayShowName) return showStatus(T(NOT_PRINTED));
     if (!pictures.length) throw new Error('No slice could be drawn');

@@ -10,6 +10,7 @@ import { refreshTexts } from './bar/texts.ts';
 import { chipTop, drawChip, drawCurtain } from './labels.ts';
 import { changeMap, slicePicture, windowFor } from './pictures.ts';
 import { mapping, matchingIndex, reaches, shifted, sliceAt } from './placing.ts';
+import { followPlane } from './prepare.ts';
 import { openStudyOf, type Roles, roles } from './roles.ts';
 import { type FusionOverlay, isCurrent, overlayOf } from './state.ts';
 
@@ -93,9 +94,13 @@ const labelled = ({ base, ov }: Roles, mask: Mask = (text) => text) => ({
 
 export const draw: Layer = (viewport, context, base, transform) => paint(viewport, context, base, transform);
 
-export function drawOnPicture(viewport: Viewport, context: Context): void {
+export async function drawOnPicture(viewport: Viewport, context: Context): Promise<void> {
   const { image, series, fusion } = viewport;
-  if (!image) return;
+  const overlay = overlayOf(viewport);
+  if (!image || !overlay) return;
+  await followPlane(overlay);
+  const { stack, offset } = overlay;
+  if (stack) await ensurePixels(sliceAt(stack, matchingIndex(stack, image, viewport) + offset));
   const masks = [series, fusion?.series].map((one) => patientMask(openStudyOf(one ?? null)));
   paint(viewport, context, image, viewport.transform(image), (text) => masks.reduce((left, mask) => mask(left), text));
 }

@@ -32,6 +32,14 @@ async function start(viewport: Viewport, series: SeriesRecord, left?: OverlaySet
   await loaded.prepare(overlay, !!left);
 }
 
+async function layOver(viewport: Viewport, series: SeriesRecord, left: OverlaySettings): Promise<void> {
+  const overlay = newOverlay(viewport, series);
+  takeSettings(overlay, left);
+  viewport.fusion = overlay;
+  loaded ??= await import('./loaded.ts');
+  await loaded.prepare(overlay, true);
+}
+
 /** An operation on an overlay as one on its viewport, which does nothing without an overlay. */
 function onViewport<A extends unknown[], R>(operation: (overlay: FusionOverlay, ...args: A) => R) {
   return (viewport: Viewport, ...args: A): R | undefined => {
@@ -45,6 +53,7 @@ const overlays = () => app.viewports.flatMap((viewport) => overlayOf(viewport) ?
 const Fusion: FusionModule = {
   start,
   stop,
+  layOver,
   settings: onViewport(settingsOf),
   adjusting: (viewport) => overlayOf(viewport)?.wlTarget === 'ov' && !!viewport.fusion?.win,
   adjustWin: onViewport((overlay, ...drag) => loaded?.adjustWin(overlay, ...drag)),
@@ -52,7 +61,7 @@ const Fusion: FusionModule = {
   moveSwipe: onViewport((overlay, x) => loaded?.moveSwipe(overlay, x)),
   shiftBy: onViewport((overlay, ...drag) => loaded?.shiftBy(overlay, ...drag)),
   stepSlice: onViewport((overlay, by) => loaded?.stepSlice(overlay, by)),
-  drawOnPicture: (viewport, context) => loaded?.drawOnPicture(viewport, context),
+  drawOnPicture: async (viewport, context) => loaded?.drawOnPicture(viewport, context),
 };
 
 /** Moves the settings bars to where the present view has room for them. */

@@ -13,5 +13,5 @@ export { prepare } from './prepare.ts';
 setLayer('fusion', draw);
 viewerEvents.on('beforeFrame', (viewport) => {
   const overlay = overlayOf(viewport);
-  if (overlay) followPlane(overlay);
+  if (overlay) void followPlane(overlay);
 });

@@ -87,12 +87,12 @@ export async function prepare(overlay: FusionOverlay, placed = false): Promise<v
  * Slices of the plane before would be squeezed to a line on the viewport's new one, and a change map without red would
  * read as "no change". A little more or less tilt, as between the blocks of a spine, leaves the overlay its shift.
  */
-export function followPlane(overlay: FusionOverlay): void {
+export async function followPlane(overlay: FusionOverlay): Promise<void> {
   const { vp, plane, series, stack } = overlay;
   const now = stack && planeFor(series, vp.image);
   if (!now || (plane && isOneLevel(plane.n, now.n, series, vp.image!))) return;
   const isTilt = !!plane && planeOf(plane.n) === planeOf(now.n);
   if (isTilt && stack.plane && series.volume)
     Object.assign(overlay, { plane: now, stack: cutAlong(series.volume, now) });
-  else void prepare(overlay, isTilt);
+  else await prepare(overlay, isTilt);
 }

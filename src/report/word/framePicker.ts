@@ -10,18 +10,19 @@ import { panel, type StudyReport } from '../editor/state.ts';
 import { action, answers, openBox } from '../elements/dialogs.ts';
 import { ui } from '../elements/elements.ts';
 import { MOST_FRAMES } from './frameLimits.ts';
-import { wordFrames } from './frames.ts';
+import { framesAnew, wordFrames } from './frames.ts';
 
 let openPicker: (Modal & { held: StudyReport }) | null = null;
 // Another patient's images may have come beneath it.
 reportEvents.on('sectionsDrawn', () => openPicker?.held !== panel.shown && openPicker?.close());
 
 /** One that was removed from the notes drops out by itself. */
-export const selectedWordFrames = (held: StudyReport): WordFrame[] =>
-  wordFrames(keysOf(held.uid).filter(({ id }) => held.wordFrames.has(id)));
+const selectedKeys = (held: StudyReport) => keysOf(held.uid).filter(({ id }) => held.wordFrames.has(id));
+
+export const selectedWordFrames = (held: StudyReport): Promise<WordFrame[]> => framesAnew(selectedKeys(held));
 
 export function drawFramesButton(): void {
-  const count = panel.shown ? selectedWordFrames(panel.shown).length : 0;
+  const count = panel.shown ? wordFrames(selectedKeys(panel.shown)).length : 0;
   const key = keyOf('reportFrames');
   ui.frames.textContent = T('Снимки для Word…') + (count ? ` · ${count}` : '');
   ui.frames.title = T('Выбрать ключевые снимки для документа') + (key ? ` (${key})` : '');

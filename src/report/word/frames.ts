@@ -2,7 +2,11 @@
 import type { KeyImage } from '../../base/records/notes.ts';
 import type { WordFrame } from '../../base/records/report.ts';
 import type { Orientation } from '../../base/records/volumes.ts';
+import { newPicture } from '../../export/pictures/encode.ts';
+import type { RenderOptions } from '../../export/pictures/renderSlice.ts';
+import { keyPictures } from '../../export/viewer/keyPictures.ts';
 import { T } from '../../i18n/language.ts';
+import { overlayTag } from '../../viewer/display/viewport/header.ts';
 import { isJpegAddress } from './frameLimits.ts';
 
 const PLANES: Partial<Record<Orientation, string>> = {
@@ -24,6 +28,30 @@ function captionOf({ number, desc, index, count, orientation, slab }: KeyImage):
     slab.mode !== 'none' && slab.mode.toUpperCase(),
   ];
   return parts.filter(Boolean).join(' · ');
+}
+
+const LONGEST_SIDE = 960;
+const QUALITY = 0.85;
+/** The document bears the patient's name, too. */
+const AS_SHOWN: RenderOptions = { measures: true, labels: true, named: true };
+
+function jpegOf(picture: HTMLCanvasElement): string {
+  const k = Math.min(1, LONGEST_SIDE / Math.max(picture.width, picture.height));
+  const context = newPicture(Math.round(picture.width * k), Math.round(picture.height * k));
+  context.imageSmoothingQuality = 'high';
+  context.drawImage(picture, 0, 0, context.canvas.width, context.canvas.height);
+  return context.canvas.toDataURL('image/jpeg', QUALITY);
+}
+
+/** The same, drawn anew where their images can be shown: marks may have been added or moved since. */
+export async function framesAnew(keys: readonly KeyImage[]): Promise<WordFrame[]> {
+  const anew = new Map<string, WordFrame>();
+  for await (const { key, source, picture } of keyPictures(keys, AS_SHOWN, true)) {
+    const overlay = source.shown?.copy.fusion;
+    const caption = [captionOf(key), overlay && overlayTag(overlay)].filter(Boolean).join(' · ');
+    if (picture) anew.set(key.id, { image: jpegOf(picture), caption });
+  }
+  return wordFrames(keys).map((frame) => anew.get(frame.id) ?? frame);
 }
 
 /** Those that have a usable picture, in their order. */

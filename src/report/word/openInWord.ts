@@ -42,10 +42,10 @@ export async function openInWord(): Promise<void> {
 
   const name = [TITLES.description, study.patientName, fmtDate(study.date)].join(' ').trim();
   const finished = parts();
-  const notes = leavingNotes();
+  const [notes, fields, template] = [leavingNotes(), formFields(study), held.report.tpl];
   writing = true;
   drawWordButton();
-  const document = api.report.word(name, finished, formFields(study), held.report.tpl, selectedWordFrames(held));
+  const document = selectedWordFrames(held).then((frames) => api.report.word(name, finished, fields, template, frames));
   const written = await untilArrived(document).catch(console.error);
   writing = false;
   drawWordButton();

@@ -28,6 +28,8 @@ export interface FusionModule {
   /** Undefined without an overlay. */
   settings(viewport: Viewport): OverlaySettings | undefined;
   stop(viewport: Viewport): void;
+  /** The same for a viewport on no screen, from which a picture is drawn: without controls. */
+  layOver(viewport: Viewport, series: SeriesRecord, left: OverlaySettings): Promise<void>;
   /** The brightness tool works on the overlay. */
   adjusting(viewport: Viewport): boolean;
   /** By the way that the mouse has gone since the window was `from`. */
@@ -39,7 +41,7 @@ export interface FusionModule {
   shiftBy(viewport: Viewport, from: ViewportPoint, to: ViewportPoint, dx: number, dy: number): void;
   stepSlice(viewport: Viewport, by: 1 | -1): void;
   /** Draws the overlay as the viewport shows it, in logical pixels, onto a picture that may not name the patient. */
-  drawOnPicture(viewport: Viewport, context: CanvasRenderingContext2D): void;
+  drawOnPicture(viewport: Viewport, context: CanvasRenderingContext2D): Promise<void>;
 }
 
 declare module '../../kit/registry.ts' {

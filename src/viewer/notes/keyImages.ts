@@ -8,6 +8,7 @@ import { isPainted } from '../display/frame/drawFrame.ts';
 import { studyOf } from '../display/openStudies.ts';
 import { redrawOthers } from '../display/redraw.ts';
 import type { Viewport } from '../display/viewport.ts';
+import { overlayRecord } from '../studies/session/sessionRecord.ts';
 import { imageOfKey, keyId } from './placeKeys.ts';
 import { canKeepNotes, keysOf, notesFor } from './studyNotes.ts';
 
@@ -17,7 +18,7 @@ const REPORT_SIDE = 960;
 const REPORT_PICTURES = 6_000_000;
 
 /** The viewport's slice as it is shown: the same slice in another plane or slab is another key image. */
-function placeOf({ series, orientation, slab, obl, stack, index }: Viewport) {
+export function placeOf({ series, orientation, slab, obl, stack, index }: Viewport) {
   const turned = orientation === 'oblique' && obl ? { obl } : {};
   const along = stack?.curve ? { curve: stack.curve } : {};
   return { seriesUid: series?.uid ?? '', orientation, slab: { ...slab }, ...turned, ...along, index };
@@ -42,6 +43,13 @@ function pictureOf({ canvas }: Viewport, longest: number): string {
   return picture.toDataURL('image/jpeg', 0.8);
 }
 
+const lookOf = (viewport: Viewport): KeyImage['look'] => ({
+  size: viewport.size,
+  view: { ...viewport.view },
+  preset: viewport.preset,
+  ...overlayRecord(viewport),
+});
+
 function keyImageOf(viewport: Viewport, others: readonly KeyImage[]): KeyImage {
   const { series, stack } = viewport;
   const image = imageOfKey(series!, placeOf(viewport));
@@ -55,6 +63,7 @@ function keyImageOf(viewport: Viewport, others: readonly KeyImage[]): KeyImage {
     ...(image ? { image } : {}),
     thumb: pictureOf(viewport, THUMB_SIDE),
     ...(pictures < REPORT_PICTURES ? { reportImage: pictureOf(viewport, REPORT_SIDE) } : {}),
+    look: lookOf(viewport),
     added: Date.now(),
   };
 }

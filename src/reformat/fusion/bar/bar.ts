@@ -43,7 +43,7 @@ function barHead(overlay: FusionOverlay, bar: HTMLElement, floating: boolean, re
 }
 
 export function renderBar(overlay: FusionOverlay): void {
-  if (!isCurrent(overlay)) return;
+  if (!isCurrent(overlay) || !app.viewports.includes(overlay.vp)) return;
   overlay.bar ??= newBar();
   const { bar, vp } = overlay;
   // A program's window has no right panel in either view.

@@ -9,6 +9,7 @@ import { use } from '../../../kit/registry.ts';
 import { app } from '../app.ts';
 import { apartInDay, numberedSeriesTitle, seriesTitle, shownDescription, studyHeading } from '../names.ts';
 import { isEarlierStudy } from '../openStudies.ts';
+import type { Overlay } from '../overlay.ts';
 import type { Viewport } from '../viewport.ts';
 import { SLAB_NAMES, thicknessText } from './slabTexts.ts';
 
@@ -43,13 +44,16 @@ interface Title {
   tooltip: string;
 }
 
-function tagsOf(viewport: Viewport): string[] {
+export const overlayTag = ({ series }: Overlay): string => `+ ${shownDescription(series) || T('серия')}`;
+
+/** Plane, slab and overlay. */
+export function viewTags(viewport: Viewport): string[] {
   const { series, orientation, slab, fusion } = viewport;
   if (!series || (slab.mode === 'none' && use('cprViewName')?.(viewport))) return [];
   const tags: string[] = [];
   if (orientation !== 'native') tags.push(T(PLANE_TAGS[orientation] ?? 'MPR косая'));
   if (slab.mode !== 'none') tags.push(`${SLAB_NAMES[slab.mode]} ${T(thicknessText(slab.mm))}`);
-  if (fusion) tags.push(`+ ${shownDescription(fusion.series) || T('серия')}`);
+  if (fusion) tags.push(overlayTag(fusion));
   return tags;
 }
 
@@ -105,7 +109,7 @@ function comparedStudy(viewport: Viewport): StudyRecord | undefined {
 export function renderHead(viewport: Viewport): void {
   const { series, parts } = viewport;
   const title = titleOf(viewport);
-  const tags = tagsOf(viewport);
+  const tags = viewTags(viewport);
   const chip = studyChip(viewport);
   const compared = series ? comparedStudy(viewport) : undefined;
   const group = (series && use('headerSeriesGroup')?.(viewport)) || null;

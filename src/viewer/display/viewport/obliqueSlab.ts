@@ -31,7 +31,9 @@ export function backgroundSlab(viewport: Viewport, source: PatientStack, request
   let serial = 0;
   let running: { index: number; result: Promise<ImageRecord | null> } | null = null;
 
-  const active = () => viewport.stack === stack && app.viewports.includes(viewport);
+  // Pictures are drawn from viewports that are on no screen.
+  const onScreen = app.viewports.includes(viewport);
+  const active = () => viewport.stack === stack && app.viewports.includes(viewport) === onScreen;
 
   function keep(index: number, image: ReformattedImage): void {
     kept.set(index, image);

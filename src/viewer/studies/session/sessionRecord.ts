@@ -94,7 +94,7 @@ function viewportRecord(viewport: Viewport): SessionWindow | null {
   };
 }
 
-function overlayRecord(viewport: Viewport): Pick<SessionWindow, 'overlay'> {
+export function overlayRecord(viewport: Viewport): Pick<SessionWindow, 'overlay'> {
   const settings = use('Fusion')?.settings(viewport);
   return settings ? { overlay: { series: viewport.fusion!.series.uid, settings } } : {};
 }
