@@ -3256,7 +3256,7 @@ export const en = dictionary([
   ["Срез {0}, фаза {1}", "Slice {0}, phase {1}"],
   ["Срез {0}, фаза {1} · снимок недоступен", "Slice {0}, phase {1} · image unavailable"],
   ["Срез {0}. Щелчок: считать или не считать в открытой фазе. Правая кнопка: то же для всех фаз, обвести срез заново", "Slice {0}. Click: include or exclude it in the open phase. Right button: the same for all phases, or contour the slice again"],
-  ["Срез не учтён: у него другое поле обзора или наклон (серия {0}).", "A slice is not counted: its field of view or angle differs (series {0})."],
+  ["Срез не учтён: он снят под другим углом (серия {0}).", "A slice is not counted: it was taken at another angle (series {0})."],
   ["Срез недоступен", "Slice not available"],
   ["Срез с измерением", "Slice with a measurement"],
   ["Срезов в серии", "Slices in the series"],

@@ -1,6 +1,6 @@
 /** Cines of a single plane: a long axis, or one slice of a short axis that was stored slice by slice. */
-import type { PlacedImage } from '../../../base/geometry/imagePlane.ts';
-import { add, along, distance, dot, isClose } from '../../../base/geometry/vectors.ts';
+import { centreOf, type PlacedImage } from '../../../base/geometry/imagePlane.ts';
+import { add, distance, dot, isClose } from '../../../base/geometry/vectors.ts';
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import { groupBy } from '../../../dicom/grouping/lists.ts';
 import { planeKey } from '../../../dicom/grouping/planes.ts';
@@ -89,30 +89,29 @@ function isTakenAlike(a: PlacedImage, b: PlacedImage): boolean {
   return sameSequence && a.frameOfReference === b.frameOfReference && planeCosine(a, b) > SAME_AXIS_COSINE;
 }
 
-/** The outer corner of the first pixel, where the image's millimetres begin. */
-const cornerOf = ({ position, rowDir, colDir, colSpacing, rowSpacing }: PlacedImage) =>
-  along(position, rowDir, -colSpacing / 2, colDir, -rowSpacing / 2);
+/** Millimetres along the normal from one image's plane to another's. */
+const levelBetween = (a: PlacedImage, b: PlacedImage): number =>
+  Math.abs(dot(add(b.position, a.position, -1), unitNormal(a)));
 
-/** From one image's plane to another's: along the normal, and within the plane. */
-function offset(a: PlacedImage, b: PlacedImage): { along: number; across: number } {
-  const way = add(cornerOf(b), cornerOf(a), -1);
-  return { along: Math.abs(dot(way, unitNormal(a))), across: Math.hypot(dot(way, a.rowDir), dot(way, a.colDir)) };
+/** Slices show one heart through one grid of cells; their fields of view may differ, and an angle of about 3° is none. */
+function areStacked(a: PlacedImage, b: PlacedImage): boolean {
+  const way = add(centreOf(b), centreOf(a), -1);
+  const isTurnedAlike = isClose(a.rowDir, b.rowDir, 0.05) && isClose(a.colDir, b.colDir, 0.05);
+  return isTurnedAlike && Math.hypot(dot(way, a.rowDir), dot(way, a.colDir)) < FARTHEST_CENTRE;
 }
-
-/** All slices of a phase share one grid of millimetres, so their images must begin at one place. */
-const sharesGrid = (a: PlacedImage, b: PlacedImage): boolean =>
-  isClose(a.rowDir, b.rowDir, 0.01) && isClose(a.colDir, b.colDir, 0.01) && offset(a, b).across < 5;
+/** Millimetres. */
+const FARTHEST_CENTRE = 60;
 
 /** Of a slice's thickness: breath may move one that is taken again as far. */
 const REPEAT_REACH = 0.3;
 const isRepeat = (a: PlacedImage, b: PlacedImage): boolean =>
-  offset(a, b).along < Math.max(SAME_PLACE, REPEAT_REACH * (a.sliceThickness ?? 0));
+  levelBetween(a, b) < Math.max(SAME_PLACE, REPEAT_REACH * (a.sliceThickness ?? 0));
 
 export interface CineStack {
   cines: PlaneCine[];
   /** Slices that were taken again. */
   repeated: PlaneCine[];
-  /** Slices where the stack has none, in another field of view or at another angle. */
+  /** Slices where the stack has none, taken at another angle. */
   strays: PlaneCine[];
 }
 
@@ -124,7 +123,7 @@ function straysOf({ cines }: CineStack, others: readonly CineStack[]): PlaneCine
   return others.flatMap((other) => {
     if (other.cines.length > 2 || !isTakenAlike(firstOf(cines[0]!), firstOf(other.cines[0]!))) return [];
     return other.cines.filter((one) => {
-      const away = Math.min(...cines.map((cine) => offset(firstOf(cine), firstOf(one)).along));
+      const away = Math.min(...cines.map((cine) => levelBetween(firstOf(cine), firstOf(one))));
       return away > step / 2 && away < 1.5 * step;
     });
   });
@@ -137,7 +136,7 @@ export function stackedCines(allSeries: readonly SeriesRecord[]): CineStack[] {
     const frame = firstOf(cine);
     if (namedView(frame.seriesDesc)) continue;
     const stack = stacks.find(
-      ({ cines: [first] }) => isTakenAlike(firstOf(first!), frame) && sharesGrid(firstOf(first!), frame),
+      ({ cines: [first] }) => isTakenAlike(firstOf(first!), frame) && areStacked(firstOf(first!), frame),
     );
     if (!stack) {
       stacks.push({ cines: [cine], repeated: [], strays: [] });

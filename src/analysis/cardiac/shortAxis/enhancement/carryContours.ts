@@ -4,7 +4,7 @@ import { unitNormal } from '../../series/slices.ts';
 import type { Point } from '../../shared/view.ts';
 import { cropAround, gridToPatient, NO_CROP, patientToGrid, shifted } from '../core/gridSpace.ts';
 import { allSlices, CELLS, cellAt, cellCentre, centroid, G, putSlice, sliceOf, talliesOf } from '../core/labels.ts';
-import { type Analysis, applyBasalRule, firstImage, imageAt, outlinedPhases, upTo } from '../state/analysis.ts';
+import { type Analysis, applyBasalRule, cropOn, firstImage, imageAt, outlinedPhases, upTo } from '../state/analysis.ts';
 import { movedDrawings } from './settings.ts';
 
 export interface Transfer {
@@ -39,15 +39,16 @@ export function carryContours(cine: Analysis, a: Analysis): Transfer {
 
   const cavities = allSlices(source).map((slice) => talliesOf(slice).lv);
   const centre = centroid([cavities[cine.nz >> 1]!]) ?? centroid(cavities) ?? GRID_MIDDLE;
-  const heart = gridToPatient(images[images.length >> 1]!, cine.crop, centre);
+  const middle = images[images.length >> 1]!;
+  const heart = gridToPatient(middle, cropOn(cine, middle), centre);
   moveCrop(a, cropAround(patientToGrid(firstImage(a), NO_CROP, heart)));
 
   const transfer: Transfer = { phase, deltaMs: delta(phase), farthest: 0, missing: [] };
   const labels = new Uint8Array(CELLS * a.nz);
   for (const z of upTo(a.nz)) {
     const image = imageAt(a, 0, z)!;
-    const middle = gridToPatient(image, a.crop, GRID_MIDDLE);
-    const distances = images.map(({ position }) => Math.abs(dot(add(middle, position, -1), unitNormal(images[0]!))));
+    const place = gridToPatient(image, a.crop, GRID_MIDDLE);
+    const distances = images.map(({ position }) => Math.abs(dot(add(place, position, -1), unitNormal(images[0]!))));
     const away = Math.min(...distances);
     if (away > Math.max(5, 0.6 * cine.stacks[phase]!.spacing)) {
       transfer.missing.push(z);
@@ -56,8 +57,9 @@ export function carryContours(cine: Analysis, a: Analysis): Transfer {
     transfer.farthest = Math.max(transfer.farthest, away);
     const nearest = distances.indexOf(away);
     const from = sliceOf(source, nearest);
+    const crop = cropOn(cine, images[nearest]!);
     const onCine = (cell: number) =>
-      cellAt(patientToGrid(images[nearest]!, cine.crop, gridToPatient(image, a.crop, cellCentre(cell))));
+      cellAt(patientToGrid(images[nearest]!, crop, gridToPatient(image, a.crop, cellCentre(cell))));
     putSlice(
       labels,
       z,

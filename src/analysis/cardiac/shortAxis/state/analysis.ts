@@ -6,9 +6,9 @@ import type { Vector } from '../../../../base/records/points.ts';
 import type { ShortAxisCandidate } from '../../series/shortAxisSeries.ts';
 import { alignedStacks, type PhaseStack, unit, unitNormal, upperMedian } from '../../series/slices.ts';
 import type { Body } from '../../shared/body.ts';
-import { type Point, sizeInMm } from '../../shared/view.ts';
+import { type Point, type SliceView, sizeInMm } from '../../shared/view.ts';
 import { type ContourLine, linesOf } from '../core/contourLines.ts';
-import { cropAround } from '../core/gridSpace.ts';
+import { cropAround, gridToPatient, NO_CROP, patientToGrid, shifted } from '../core/gridSpace.ts';
 import { allSlices, isAboveValve, type LabelVolume, type LBL, type Slice, sliceOf, talliesOf } from '../core/labels.ts';
 import { PREPROCESSING, type Range } from '../core/modelInput.ts';
 import { type Insertions, marksOf, type SliceMarks } from '../core/sliceMarks.ts';
@@ -125,6 +125,24 @@ export function createAnalysis(candidate: ShortAxisCandidate): Analysis {
 
 export const imageAt = (a: Analysis, t: number, z: number): PlacedImage | undefined => a.stacks[t]?.images[z];
 export const firstImage = (a: Analysis, t = 0): PlacedImage => a.stacks[t]!.images[0]!;
+/** Millimetres up to which images are taken to begin at one place, as contours have been stored. */
+const OWN_FIELD = 5;
+
+/** Where an image begins on the first one, in millimetres: a slice that was taken again may have a field of its own. */
+function originOf(a: Analysis, image: PlacedImage): Point {
+  const origin = patientToGrid(firstImage(a), NO_CROP, gridToPatient(image, NO_CROP, [0, 0]));
+  return Math.hypot(...origin) < OWN_FIELD ? [0, 0] : origin;
+}
+
+/** The grid's corner on one of the images. */
+export const cropOn = (a: Analysis, image: PlacedImage, crop = a.crop): Point => shifted(crop, originOf(a, image), -1);
+
+/** What a canvas shows of one of the images when the view is that of the first. */
+export function viewOn(a: Analysis, image: PlacedImage, { k, x0, y0 }: SliceView): SliceView {
+  const [x, y] = originOf(a, image);
+  return { k, x0: x0 - x, y0: y0 - y };
+}
+
 export const triggerTimes = (a: Analysis) => upTo(a.nt).map((t) => firstImage(a, t).triggerTime);
 
 export const outlinedPhases = (a: Analysis): number[] => upTo(a.nt).filter((t) => a.labels[t]);

@@ -6,7 +6,7 @@ import { wrapPhase } from '../../shared/pictureTools.ts';
 import type { Point } from '../../shared/view.ts';
 import { CELLS } from '../core/labels.ts';
 import { normalize, type Range, resample } from '../core/modelInput.ts';
-import { type Analysis, imageAt, triggerTimes } from './analysis.ts';
+import { type Analysis, cropOn, imageAt, triggerTimes } from './analysis.ts';
 import type { Frame, Session } from './session.ts';
 
 /** A phase on the grid, as the model sees it. */
@@ -14,7 +14,7 @@ export async function phaseVolume(a: Analysis, t: number, crop: Point) {
   const images = a.stacks[t]!.images.slice(0, a.nz);
   const volume = new Float32Array(CELLS * a.nz);
   await withPinned(images, () => {
-    for (const [z, image] of images.entries()) resample(image, crop, volume, z);
+    for (const [z, image] of images.entries()) resample(image, cropOn(a, image, crop), volume, z);
   });
   return { volume, range: normalize(volume, a.preprocessing) };
 }

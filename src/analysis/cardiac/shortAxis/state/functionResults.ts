@@ -278,7 +278,7 @@ export function stackWarnings(a: Analysis): string[] {
   const strays = a.candidate.strays?.map(({ seriesNumber }) => seriesNumber) ?? [];
   return [
     gaps.length > 0 && `Не хватает срезов (между ${gaps.join(', ')}): объём там взят по соседним срезам.`,
-    strays.length > 0 && `Срез не учтён: у него другое поле обзора или наклон (серия ${strays.join(', ')}).`,
+    strays.length > 0 && `Срез не учтён: он снят под другим углом (серия ${strays.join(', ')}).`,
   ].filter((text) => typeof text === 'string');
 }
 

@@ -8,7 +8,7 @@ import { CELLS, cellAt, LBL, type Mask } from '../core/labels.ts';
 import { applyRange, resample } from '../core/modelInput.ts';
 import type { Insertions } from '../core/sliceMarks.ts';
 import { circleOf, gripAt, pullWeights, stepsBetween } from '../core/strokes.ts';
-import { frameKey, marksAt } from '../state/analysis.ts';
+import { cropOn, frameKey, marksAt } from '../state/analysis.ts';
 import { edited, keepDots, keepForUndo, openSlice, putOpenSlice, replaceSlice } from '../state/edits.ts';
 import type { Session } from '../state/session.ts';
 import { gesture, type Press, toolLines } from './gesture.ts';
@@ -64,7 +64,7 @@ export function threshold(press: Press): void {
   }
   const { image, pixels, range } = s.shown!;
   const signal = new Float32Array(CELLS);
-  resample({ ...image, pixels }, s.a.crop, signal, 0);
+  resample({ ...image, pixels }, cropOn(s.a, image), signal, 0);
   applyRange(signal, range);
   let mask: Mask | undefined;
   gesture(press, {

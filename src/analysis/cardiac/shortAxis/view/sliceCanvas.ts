@@ -5,7 +5,7 @@ import { fitView, type Point, resized, type SliceView, sizeInMm, toImage, viewAr
 import { shifted } from '../core/gridSpace.ts';
 import { heartCentre } from '../core/labels.ts';
 import { drawLgeOverlay } from '../enhancement/lgeOverlay.ts';
-import { firstImage, linesAt, marksAt } from '../state/analysis.ts';
+import { firstImage, linesAt, marksAt, viewOn } from '../state/analysis.ts';
 import { openSlice } from '../state/edits.ts';
 import type { Session } from '../state/session.ts';
 import { drawCorners } from './frameTexts.ts';
@@ -78,7 +78,7 @@ export function createSliceCanvas(s: Session): SliceCanvas {
   let picture: HTMLCanvasElement | undefined;
   let chosen: SliceView | null = null;
   let overlayDue = false;
-  const view = () => chosen ?? fitView(canvas, sizeInMm(s.shown?.image ?? firstImage(s.a)));
+  const view = () => chosen ?? fitView(canvas, sizeInMm(firstImage(s.a)));
 
   /** One edit raises several events; the overlay is drawn once for all of them. */
   function redrawOverlay(): void {
@@ -95,7 +95,7 @@ export function createSliceCanvas(s: Session): SliceCanvas {
   function redraw(): void {
     const context = base.getContext('2d', { alpha: false })!;
     fillGround(context);
-    if (picture) drawPicture(context, picture, s.shown!.image, view());
+    if (picture) drawPicture(context, picture, s.shown!.image, viewOn(s.a, s.shown!.image, view()));
     redrawOverlay();
   }
 

@@ -1,5 +1,5 @@
 /** The small pictures of the grid: drawn for visible cells only, in the page's idle time. */
-import type { ImageRecord } from '../../../../base/records/images.ts';
+import type { PlacedImage } from '../../../../base/geometry/imagePlane.ts';
 import { el } from '../../../../kit/dom.ts';
 import { ensurePixels, isLoaded } from '../../../../viewer/display/pixels/pixelCache.ts';
 import { median } from '../../../../volumes/vessels/values.ts';
@@ -7,7 +7,7 @@ import { fitView, sizeInMm, viewAround } from '../../shared/view.ts';
 import { shifted } from '../core/gridSpace.ts';
 import { G } from '../core/labels.ts';
 import type { Range } from '../core/modelInput.ts';
-import { type Analysis, counted, imageAt, isOutlined, leftOut, linesAt, sliceAt } from '../state/analysis.ts';
+import { type Analysis, counted, imageAt, isOutlined, leftOut, linesAt, sliceAt, viewOn } from '../state/analysis.ts';
 import { type Frame, type Session, WL0 } from '../state/session.ts';
 import { drawPicture, fillGround, greyPicture, phasePicture, placing, strokeContour } from './painting.ts';
 
@@ -41,7 +41,7 @@ function greyRange({ stacks }: Analysis): GreyRange {
 
 const phaseRange = ({ range }: Analysis): Range | undefined => range.find(Boolean);
 
-function thumbnail(a: Analysis, image: ImageRecord, range: GreyRange, { t, z }: Frame): HTMLCanvasElement {
+function thumbnail(a: Analysis, image: PlacedImage, range: GreyRange, { t, z }: Frame): HTMLCanvasElement {
   const canvas = el('canvas', { width: GRID_PX, height: GRID_PX, ariaHidden: 'true' });
   const context = canvas.getContext('2d')!;
   const size = sizeInMm(image);
@@ -51,7 +51,7 @@ function thumbnail(a: Analysis, image: ImageRecord, range: GreyRange, { t, z }: 
   const picture = range
     ? greyPicture(image, image.pixels!, ...range)
     : phasePicture(image, image.pixels!, phaseRange(a) ?? [0, 1], WL0);
-  drawPicture(context, picture, image, view);
+  drawPicture(context, picture, image, viewOn(a, image, view));
   for (const line of linesAt(a, t, z)) strokeContour(context, line, placing(view, a.crop), 1.45);
   return canvas;
 }

@@ -6,7 +6,7 @@ import { canvasPoint } from '../../shared/pictureTools.ts';
 import { fitView, type Size, sizeInMm, viewAround } from '../../shared/view.ts';
 import { shifted } from '../core/gridSpace.ts';
 import { allSlices, heartCentre } from '../core/labels.ts';
-import { counted, imageAt, leftOut, linesAt, upTo } from '../state/analysis.ts';
+import { counted, imageAt, leftOut, linesAt, upTo, viewOn } from '../state/analysis.ts';
 import { goTo, toggleTiles } from '../state/frames.ts';
 import type { Session, ShownFrame } from '../state/session.ts';
 import {
@@ -47,7 +47,7 @@ function drawTile(context: Context, s: Session, { t, range }: ShownFrame, z: num
   context.beginPath();
   context.rect(0, 0, side, side);
   context.clip();
-  drawPicture(context, phasePicture(image, image.pixels, range, s.wl), image, view);
+  drawPicture(context, phasePicture(image, image.pixels, range, s.wl), image, viewOn(a, image, view));
   for (const line of linesAt(a, t, z)) strokeContour(context, line, placing(view, a.crop), 1.3 * px);
   if (z === s.z) {
     Object.assign(context, { strokeStyle: '#fff', lineWidth: 2 * px });
