@@ -93,15 +93,17 @@ function isTakenAlike(a: PlacedImage, b: PlacedImage): boolean {
 const levelBetween = (a: PlacedImage, b: PlacedImage): number =>
   Math.abs(dot(add(b.position, a.position, -1), unitNormal(a)));
 
-/** Slices show one heart through one grid of cells; their fields of view may differ, and an angle of about 3° is none. */
+/** The middles of two slices' fields of view, in millimetres. */
+const FARTHEST_CENTRE = 60;
+/** A slice that is taken again may be turned by a few degrees. */
+const SAME_DIRECTION = 0.05;
+
+/** They show one heart, whatever their fields of view. */
 function areStacked(a: PlacedImage, b: PlacedImage): boolean {
   const way = add(centreOf(b), centreOf(a), -1);
-  const isTurnedAlike = isClose(a.rowDir, b.rowDir, 0.05) && isClose(a.colDir, b.colDir, 0.05);
+  const isTurnedAlike = isClose(a.rowDir, b.rowDir, SAME_DIRECTION) && isClose(a.colDir, b.colDir, SAME_DIRECTION);
   return isTurnedAlike && Math.hypot(dot(way, a.rowDir), dot(way, a.colDir)) < FARTHEST_CENTRE;
 }
-/** Millimetres. */
-const FARTHEST_CENTRE = 60;
-
 /** Of a slice's thickness: breath may move one that is taken again as far. */
 const REPEAT_REACH = 0.3;
 const isRepeat = (a: PlacedImage, b: PlacedImage): boolean =>
