@@ -6,6 +6,7 @@ import { calcNote } from '../../kit/calcNote/calcNote.ts';
 import { byId, el } from '../../kit/dom.ts';
 import { dragPanel, placeInWindow } from '../../kit/floating.ts';
 import { showStatus } from '../../kit/status/status.ts';
+import { ifMeasured } from '../../kit/wording/numbers.ts';
 import { app } from '../../viewer/display/app.ts';
 import { viewerEvents } from '../../viewer/display/events.ts';
 import { setLayer } from '../../viewer/display/frame/layers.ts';
@@ -72,7 +73,9 @@ function highlightButton(): HTMLElement {
 }
 
 async function copy({ copyTitle, rows, doubts = [] }: CardContent): Promise<void> {
-  const lines = [copyTitle, ...rows.map(([label, value]) => `${T(label)}: ${T(value)}`), ...doubts];
+  const lines = [copyTitle, ...rows.map(([label, value]) => ifMeasured`${T(label)}: ${T(value)}`), ...doubts].filter(
+    Boolean,
+  );
   await api.net.copy(lines.map((line) => T(line)).join('\n'));
   showStatus('Скопировано');
 }

@@ -18,8 +18,21 @@ export function fixed(value: number, digits: number): string {
   return value.toFixed(digits).replace('.', ',');
 }
 
+/** Stands where a figure would. */
+const NOT_MEASURED = '—';
+
 /** A computed figure: no minus on a zero, and a dash for what is no number. */
 export function figure(value: number | null | undefined, digits: number): string {
-  if (typeof value !== 'number' || !Number.isFinite(value)) return '—';
+  if (typeof value !== 'number' || !Number.isFinite(value)) return NOT_MEASURED;
   return fixed(value, digits).replace(/^-(?=[0,]+$)/, '');
+}
+
+/** Words with figures in them, for a text that leaves the program: nothing where one of them was not measured. */
+export const ifMeasured = (words: TemplateStringsArray, ...figures: string[]): string =>
+  figures.includes(NOT_MEASURED) ? '' : String.raw({ raw: words }, ...figures);
+
+/** What there is of them, as one sentence with a heading; nothing when there is none. */
+export function sentenceOf(heading: string, parts: readonly string[]): string | false {
+  const present = parts.filter(Boolean);
+  return present.length > 0 && `${heading}${present.join(', ')}.`;
 }

@@ -6,6 +6,7 @@ import { app } from '../../../viewer/display/app.ts';
 import { resultButtons } from './resultButtons.ts';
 
 test('results go into the report of their own study only', async () => {
+  vi.stubGlobal('api', { notes: { unsaved() {} } });
   const [own, other] = ['1.1', '1.2'].map((uid) => ({ uid, series: [] }) as unknown as StudyRecord);
   const addText = vi.spyOn(report, 'addText').mockResolvedValue(true);
   const note = vi.fn();

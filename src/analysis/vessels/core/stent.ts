@@ -3,6 +3,7 @@
 import { direction } from '../../../base/geometry/vectors.ts';
 import type { StentPoints, VesselMeasure } from '../../../base/records/vessels.ts';
 import { T } from '../../../i18n/language.ts';
+import { ifMeasured } from '../../../kit/wording/numbers.ts';
 import { apart, num, pointOf, sectionsFrom } from './line.ts';
 import { degreesBetween, remeasure, widestOf } from './measures.ts';
 import { type MeasuredVessel, outlinedAmong } from './part.ts';
@@ -27,11 +28,12 @@ export function stentSizes(vessel: MeasuredVessel, { renal, start, bif }: StentP
   const angle = neck === renal || from === bif ? undefined : degreesBetween(course(renal, neck), course(from, bif));
   const isDoubtful = [Q[renal], Q[neck], widest].some((lumen) => lumen?.doubtful);
   const parts = [
-    `Шейка у нижней почечной: Dср ${num(Q[renal]?.dmean)} мм; через 15 мм: Dср ${num(Q[neck]?.dmean)} мм`,
+    ifMeasured`Шейка у нижней почечной: Dср ${num(Q[renal]?.dmean)} мм`,
+    ifMeasured`через 15 мм: Dср ${num(Q[neck]?.dmean)} мм`,
     start !== undefined && `длина шейки ${num(apart(line, renal, start))} мм`,
     `от нижней почечной до бифуркации ${num(apart(line, renal, bif) / 10)} см`,
     widest && `просвет в самом широком месте Dср ${num(widest.dmean)} мм, Dmax ${num(widest.dmax)} мм`,
-    `угол шейки ${num(angle, 0)}°`,
+    ifMeasured`угол шейки ${num(angle, 0)}°`,
     isDoubtful && 'есть сечения с сомнительным контуром (изгиб, развилка) — проверьте их',
   ].flatMap((part) => (part ? T(part) : []));
   return {

@@ -9,7 +9,7 @@ import { addToReport, followInReport, type ProgramResult } from '../../../report
 import { report } from '../../../report/report.ts';
 import { app } from '../../../viewer/display/app.ts';
 import { dateText } from '../core/comparison.ts';
-import { cmAt, type Lumen, num } from '../core/line.ts';
+import { cmAt, isOutlined, type Lumen, num } from '../core/line.ts';
 import type { MeasuredVessel } from '../core/part.ts';
 import { comparison, isLaterStudy } from './history.ts';
 import { finishedVessel } from './outlining.ts';
@@ -21,7 +21,7 @@ const headOf = (name: string) =>
 
 function sectionLine({ line, Q }: MeasuredVessel, section: number): string[] {
   const lumen = Q[section];
-  if (!lumen) return [];
+  if (!isOutlined(lumen)) return [];
   const { area, dmean, dmin, dmax, small, doubtful } = lumen;
   const parts = [
     `Сечение на ${cmAt(line, section)} см: S ${num(area)} мм², Dср ${num(dmean)} мм, Dmin ${num(dmin)} мм, Dmax ${num(dmax)} мм`,

@@ -1,5 +1,6 @@
 /** The numbers of all outlined vessels, and the lines that go into the report. */
 import type { ResultFinding } from '../../../../base/records/report.ts';
+import { ifMeasured, sentenceOf } from '../../../../kit/wording/numbers.ts';
 import { isMeasuredInPlane } from '../../series/flowImage.ts';
 import { fmt } from '../../shared/format.ts';
 import { meanIn, staticPlane } from '../core/corrections.ts';
@@ -53,13 +54,18 @@ export function ranges(phases: readonly number[]): string {
 }
 
 /* no-i18n */
-function vesselLine({ id, res, plane }: Measured): string {
-  const minute = Number.isFinite(res.perMin) ? `, минутный объём ${fmt(res.perMin, 2)} л/мин` : '';
-  return (
-    `${VESSELS[id].name}: объём вперёд ${fmt(res.fwd, 1)} мл, назад ${fmt(-res.back, 1)} мл, чистый ${fmt(res.net, 1)} мл, ` +
-    `фракция регургитации ${fmt(res.rf, 1)} %${minute}, пиковая скорость ${fmt(res.vmax)} см/с ` +
-    `(VENC ${fmt(plane.scale?.venc)} см/с, ЧСС ${fmt(plane.beat.hr)} уд/мин).`
+function vesselLine({ id, res, plane }: Measured): string | false {
+  const means = [ifMeasured`VENC ${fmt(plane.scale?.venc)} см/с`, ifMeasured`ЧСС ${fmt(plane.beat.hr)} уд/мин`].filter(
+    Boolean,
   );
+  return sentenceOf(`${VESSELS[id].name}: `, [
+    ifMeasured`объём вперёд ${fmt(res.fwd, 1)} мл`,
+    ifMeasured`назад ${fmt(-res.back, 1)} мл`,
+    ifMeasured`чистый ${fmt(res.net, 1)} мл`,
+    ifMeasured`фракция регургитации ${fmt(res.rf, 1)} %`,
+    ifMeasured`минутный объём ${fmt(res.perMin, 2)} л/мин`,
+    ifMeasured`пиковая скорость ${fmt(res.vmax)} см/с${means.length ? ` (${means.join(', ')})` : ''}`,
+  ]);
 }
 
 /* no-i18n */

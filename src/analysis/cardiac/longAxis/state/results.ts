@@ -1,6 +1,7 @@
 /** Volumes, fractions and annulus excursions from the marks on the four- and two-chamber views. */
 import type { ResultFinding } from '../../../../base/records/report.ts';
 import { ADULT_AGE, yearsOf } from '../../../../dicom/header/patientAge.ts';
+import { ifMeasured, sentenceOf } from '../../../../kit/wording/numbers.ts';
 import type { LongAxisCine } from '../../series/preparedCine.ts';
 import { doubtLines } from '../../shared/doubts.ts';
 import { fmt } from '../../shared/format.ts';
@@ -105,15 +106,22 @@ export function reportLines({ lv, la, mapse, tapse, bsa }: LaxNumbers, warnings:
   const indexed = (ml: number) => (bsa > 0 && ml > 0 ? ` (${fmt(ml / bsa)} мл/м²)` : '');
   // A systole that is larger than diastole has no fraction.
   const positive = (value: number) => fmt(value > 0 ? value : Number.NaN);
-  const text = (one: LaxVolume | null) =>
-    one ? `${fmt(one.v)} мл${indexed(one.v)}${one.biplane ? '' : ' (одна плоскость)'}` : '—';
+  const text = (name: string, one: LaxVolume | null) =>
+    one ? `${name} ${fmt(one.v)} мл${indexed(one.v)}${one.biplane ? '' : ' (одна плоскость)'}` : '';
   return [
     'МРТ сердца, длинные оси (справочный расчёт по контурам, проверенным врачом, метод площадь–длина).',
-    (lv.max || lv.min) &&
-      `ЛЖ: КДО ${text(lv.max)}, КСО ${text(lv.min)}, УО ${positive(lv.stroke)} мл${indexed(lv.stroke)}, ФВ по длинным осям ${positive(lv.fraction)}%.`,
-    (la.max || la.min) &&
-      `ЛП: объём максимальный ${text(la.max)}, минимальный ${text(la.min)}, фракция опорожнения ${positive(la.fraction)}%.`,
-    [mapse, tapse].some(Number.isFinite) && `MAPSE ${fmt(mapse, 1)} мм, TAPSE ${fmt(tapse, 1)} мм.`,
+    sentenceOf('ЛЖ: ', [
+      text('КДО', lv.max),
+      text('КСО', lv.min),
+      ifMeasured`УО ${positive(lv.stroke)} мл${indexed(lv.stroke)}`,
+      ifMeasured`ФВ по длинным осям ${positive(lv.fraction)}%`,
+    ]),
+    sentenceOf('ЛП: ', [
+      text('объём максимальный', la.max),
+      text(la.max ? 'минимальный' : 'объём минимальный', la.min),
+      ifMeasured`фракция опорожнения ${positive(la.fraction)}%`,
+    ]),
+    sentenceOf('', [ifMeasured`MAPSE ${fmt(mapse, 1)} мм`, ifMeasured`TAPSE ${fmt(tapse, 1)} мм`]),
     bsa > 0 && `ППТ ${fmt(bsa, 2)} м² (Мостеллер).`,
     ...doubtLines(warnings),
   ].filter((line) => typeof line === 'string');

@@ -9,13 +9,11 @@ import { basisText } from '../state/reportLines.ts';
 import { automaticRemotes, coverageWarnings, type LgeSegmentValues, lgeSegments, methodText } from './lgeResults.ts';
 import { extentClass, isRefused, isUndecided, type LgeStackResult, unjudged } from './quantify.ts';
 
-const EXTENTS = ['—', '1–25%', '26–50%', '51–75%', '76–100%'];
+const EXTENTS = ['', '1–25%', '26–50%', '51–75%', '76–100%'].map((extent) => extent && `, трансмуральность ${extent}`);
 
 function segmentLines({ area, trans }: LgeSegmentValues): string[] {
   const enhanced = area.flatMap((share, segment) =>
-    share > 0.5
-      ? `${segment} (${fmt(share)}% площади, трансмуральность ${EXTENTS[extentClass(trans[segment]!) ?? 0]})`
-      : [],
+    share > 0.5 ? `${segment} (${fmt(share)}% площади${EXTENTS[extentClass(trans[segment]!) ?? 0]})` : [],
   );
   return [
     enhanced.length ? `Сегменты AHA с усилением: ${enhanced.join('; ')}.` : 'По сегментам AHA усиление не найдено.',

@@ -1,5 +1,6 @@
 /** The function results as lines of the report. */
 /* no-i18n-file */
+import { ifMeasured, sentenceOf } from '../../../../kit/wording/numbers.ts';
 import { doubtLines } from '../../shared/doubts.ts';
 import { fmt } from '../../shared/format.ts';
 import type { Analysis } from './analysis.ts';
@@ -12,11 +13,15 @@ export const basisText = ({ untouched }: Analysis, checked = 'контурам')
     : `справочный расчёт по ${checked}, проверенным врачом`;
 
 export function functionLines(a: Analysis, r: FunctionResults): string[] {
-  const indexed = (value: number, unit = 'мл', digits = 0) =>
-    `${fmt(value, digits)} ${unit}${r.bsa > 0 ? ` (${fmt(value / r.bsa, digits)} ${unit}/м²)` : ''}`;
-  const ventricle = (edv: number, esv: number, sv: number, ef: number) =>
-    `КДО ${indexed(edv)}, КСО ${indexed(esv)}, УО ${indexed(sv)}, ФВ ${fmt(ef)}%`;
-  const output = Number.isFinite(r.co) ? `, МО ${indexed(r.co, 'л/мин', 1)}` : '';
+  // What was not outlined has no volume.
+  const indexed = (name: string, value: number, unit = 'мл', digits = 0) =>
+    value > 0
+      ? `${name} ${fmt(value, digits)} ${unit}${r.bsa > 0 ? ` (${fmt(value / r.bsa, digits)} ${unit}/м²)` : ''}`
+      : '';
+  const ventricle = (edv: number, esv: number, sv: number, ef: number) => [
+    ...[indexed('КДО', edv), indexed('КСО', esv), indexed('УО', sv)],
+    ifMeasured`ФВ ${fmt(ef)}%`,
+  ];
   const thresholded = a.thresh.size > 0;
   const method = [
     'Метод дисков по короткой оси',
@@ -27,11 +32,19 @@ export function functionLines(a: Analysis, r: FunctionResults): string[] {
   const rates = peakRates(a, r);
   return [
     `МРТ сердца, функция желудочков (${basisText(a)}).`,
-    `ЛЖ: ${ventricle(r.edv, r.esv, r.sv, r.ef)}${output}, масса миокарда ${indexed(r.mass, 'г')}.`,
-    `ПЖ: ${ventricle(r.rvedv, r.rvesv, r.rvsv, r.rvef)}.`,
+    sentenceOf('ЛЖ: ', [
+      ...ventricle(r.edv, r.esv, r.sv, r.ef),
+      indexed('МО', r.co, 'л/мин', 1),
+      indexed('масса миокарда', r.mass, 'г'),
+    ]),
+    sentenceOf('ПЖ: ', ventricle(r.rvedv, r.rvesv, r.rvsv, r.rvef)),
     ...doubtLines(warnings(a, r)),
     `${method.filter(Boolean).join(', ')}.`,
-    rates && `Пиковая скорость выброса ЛЖ ${fmt(rates.per)} мл/с, наполнения ${fmt(rates.pfr)} мл/с.`,
+    rates &&
+      sentenceOf('Пиковая скорость ', [
+        ifMeasured`выброса ЛЖ ${fmt(rates.per)} мл/с`,
+        ifMeasured`наполнения ${fmt(rates.pfr)} мл/с`,
+      ]),
     thresholded &&
       'На части срезов папиллярные мышцы и трабекулы исключены из полости порогом врача и входят в массу миокарда.',
   ].filter((line) => typeof line === 'string');
