@@ -2,6 +2,7 @@
 import type { ImageRecord } from '../../../base/records/images.ts';
 import type { Region } from '../../../base/records/measurements.ts';
 import type { SeriesRecord } from '../../../base/records/series.ts';
+import { beginsNative } from '../../../dicom/grouping/phases.ts';
 import { subtractionRoiImage } from '../../../dicom/grouping/savedSubtractions.ts';
 import { isCt } from '../../../dicom/header/imageTypes.ts';
 import { T } from '../../../i18n/language.ts';
@@ -72,15 +73,15 @@ function curveState(
 ): TimeIntensityCurve {
   const numbers = phases.map((_, k) => k + 1);
   const ofCt = isCt(phases[0]!.images[0]!);
+  const since =
+    subtraction || isTimedFromContrast(phases) ? 'время от первой фазы с контрастом' : 'время от первой фазы';
   const overTime = times !== null && chart.axisUnit !== 'phase';
   const xs = overTime ? times : numbers;
   const spec: ChartSpec = {
     lines: curves.map(({ region, color, ys }) => ({ key: region, color, pts: ys.map((y, k) => [xs[k]!, y] as const) })),
     range: chart.ranges.get(phases),
     yLabel: subtraction ? 'сигнал субтракции, усл. ед.' : ofCt ? 'плотность, HU' : 'интенсивность сигнала, усл. ед.',
-    ...(overTime
-      ? { xTick: timeValue, xLabel: `время от первой фазы с контрастом, ${unitLabel()}` }
-      : { xInt: true, xLabel: 'номер фазы' }),
+    ...(overTime ? { xTick: timeValue, xLabel: `${T(since)}, ${unitLabel()}` } : { xInt: true, xLabel: 'номер фазы' }),
   };
   const signalText = (curve: number, phase: number) => {
     const y = curves[curve]!.ys[phase]!;
@@ -109,12 +110,18 @@ function row({ region, name, color }: Curve, sign: string, { type, findings }: V
   return el('p', { className: 'chart-row' }, dot, head, ...typed, findings.join(' · '));
 }
 
-function notesFor(timed: boolean, region: BodyRegion, ofCt: boolean): string[] {
+/** Without a native phase nobody knows which phase was the first with contrast. */
+const isTimedFromContrast = (phases: readonly SeriesRecord[]) => beginsNative(phases.map(({ images }) => images[0]));
+
+function notesFor(timed: boolean, region: BodyRegion, ofCt: boolean, fromContrast: boolean): string[] {
+  const since = fromContrast
+    ? T('Время отсчитывается от первой фазы с контрастом.')
+    : T('Время отсчитывается от первой фазы.');
   return [
     ofCt
       ? T('Разница в HU считается от фазы 1. Значения — среднее по всему ROI.')
       : T('За 0% принята фаза 1 (считается нативной — проверьте по протоколу). Значения — среднее по всему ROI.'),
-    timed ? T('Время отсчитывается от первой фазы с контрастом.') : T('В файлах нет времени фаз: по оси — номер фазы.'),
+    timed ? since : T('В файлах нет времени фаз: по оси — номер фазы.'),
     ...(region === 'breast' ? [T('Типы кривых — по Dorvel / ACR BI-RADS.')] : []),
     ...(region === 'prostate'
       ? [T('PI-RADS v2.1: DCE оценивается только как «+» или «−», типы кривых не применяются.')]
@@ -123,7 +130,7 @@ function notesFor(timed: boolean, region: BodyRegion, ofCt: boolean): string[] {
 }
 
 function describe(
-  { subtraction, images }: SeriesRecord,
+  { subtraction, images, phases = [] }: SeriesRecord,
   curves: Curve[],
   times: number[] | null,
   region: BodyRegion,
@@ -138,7 +145,7 @@ function describe(
     T('Зажмите кнопку мыши на графике и ведите вдоль него: в окне сменяются фазы на этом же срезе.'),
     ...(subtraction
       ? [T('График показывает средний сигнал субтракции по фазам. Процент усиления доступен на исходной динамике.')]
-      : notesFor(times !== null, region, ofCt)),
+      : notesFor(times !== null, region, ofCt, isTimedFromContrast(phases))),
   ];
   return [...rows, el('p', { className: 'note' }, notes.join(' '))];
 }

@@ -18,7 +18,7 @@ import {
   triggerTimes,
   upTo,
 } from './analysis.ts';
-import { gapsIn, skippedSlices, type Volumes, volumes } from './discs.ts';
+import { gapsIn, skippedSlices, thicknessesOf, type Volumes, volumes } from './discs.ts';
 
 type Limits = readonly [low: number, high: number];
 /** Adults, steady-state free precession, mean ± 2 SD; papillary muscles and trabeculae count as blood. */
@@ -151,7 +151,7 @@ function isRaisedByBase(a: Analysis, { ed, es, ef }: FunctionResults, slices: re
 
 /** Were this slice atrium in systole, the ejection fraction would not be reduced. */
 function isLoweredBy(a: Analysis, { es, ef, edv, esv }: FunctionResults, z: number): boolean {
-  const without = esv - (areaOf(a, es, z, 'lv') * a.spacing) / 1000;
+  const without = esv - (areaOf(a, es, z, 'lv') * thicknessesOf(a)[z]!) / 1000;
   return ef < REF.ef.M[0] && (1 - without / edv) * 100 >= PLAINLY_NORMAL;
 }
 
