@@ -1,16 +1,14 @@
-import { execFile } from 'node:child_process';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { promisify } from 'node:util';
 import { importStudies } from '../src/database/main/copying/importStudies.ts';
 import { openMainProcess, writeManyImages } from './manyImages.ts';
-import { type Measurement, timed } from './measurement.ts';
+import { copyAndFlush, type Measurement, timed } from './measurement.ts';
 import { workFolder } from './runningProgram.ts';
 
 const FILES = 2000;
 
 export default {
-  name: `Copying ${FILES} files of 0.5 MB into the database / with cp`,
+  name: `Copying ${FILES} files of 0.5 MB into the database / with cp and sync`,
   aim: 3,
   rounds: 5,
   async prepare() {
@@ -28,7 +26,7 @@ export default {
       },
       async plain() {
         await rm(copy!, { recursive: true, force: true });
-        return timed(() => promisify(execFile)('cp', ['-r', disc!, copy!]));
+        return timed(() => copyAndFlush(disc!, copy!));
       },
       end: () => folder.remove(),
     };

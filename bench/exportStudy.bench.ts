@@ -1,19 +1,17 @@
-import { execFile } from 'node:child_process';
 import { mkdir, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { promisify } from 'node:util';
 import { createExports } from '../src/export/main/exports.ts';
 import { createProgram } from '../src/main/createProgram.ts';
 import { FakePlatform } from '../test/fakePlatform.ts';
 import { makeStudy } from '../test/studies/study.ts';
-import { type Measurement, timed } from './measurement.ts';
+import { copyAndFlush, type Measurement, timed } from './measurement.ts';
 import { workFolder } from './runningProgram.ts';
 
 const FILES = 1000;
 
 export default {
-  name: `De-identified export of ${FILES} files of 0.5 MB / with cp`,
+  name: `De-identified export of ${FILES} files of 0.5 MB / with cp and sync`,
   aim: 4,
   rounds: 5,
   async prepare() {
@@ -42,7 +40,7 @@ export default {
       },
       async plain() {
         await rm(out, { recursive: true, force: true });
-        return timed(() => promisify(execFile)('cp', ['-r', disc, out]));
+        return timed(() => copyAndFlush(disc, out));
       },
       end: () => folder.remove(),
     };

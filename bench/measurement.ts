@@ -1,3 +1,6 @@
+import { execFile } from 'node:child_process';
+import { promisify } from 'node:util';
+
 /**
  * One benchmark: the program's way of doing something against the plainest way, both measured in one run, so
  * that the ratio means the same on every computer. Each file `bench/*.bench.ts` exports one as its default, and
@@ -25,4 +28,10 @@ export async function timed(work: () => Promise<unknown>): Promise<number> {
   const start = performance.now();
   await work();
   return performance.now() - start;
+}
+
+/** The plainest way to copy a folder so that it outlasts a power cut. */
+export async function copyAndFlush(from: string, to: string): Promise<void> {
+  await promisify(execFile)('cp', ['-r', from, to]);
+  await promisify(execFile)('find', [to, '-exec', 'sync', '{}', '+']);
 }

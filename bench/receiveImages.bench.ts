@@ -1,5 +1,5 @@
 import { execFile, spawn } from 'node:child_process';
-import { mkdir, readdir, rm } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { freePort } from '../test/network/freePort.ts';
@@ -12,16 +12,14 @@ const FILES = 1000;
 const env = { ...process.env, TCP_NODELAY: '1' };
 
 export default {
-  name: `Receiving ${FILES} images of 0.5 MB / with storescp`,
+  name: `Receiving ${FILES} images of 0.5 MB / with storescp, and writing and flushing one after another`,
   aim: 2,
   rounds: 5,
   async prepare() {
     const folder = await workFolder();
-    const [images, inbox, stored] = [
-      join(folder.path, 'images'),
-      join(folder.path, 'inbox'),
-      join(folder.path, 'stored'),
-    ];
+    const [images, inbox, stored, flushed] = ['images', 'inbox', 'stored', 'flushed'].map((name) =>
+      join(folder.path, name),
+    ) as [string, string, string, string];
     await writeManyImages(images, FILES);
     await mkdir(stored);
     const plainPort = await freePort();
@@ -56,7 +54,23 @@ export default {
         await program.receiver.stop();
         return time;
       },
-      plain: () => sendTo(plainPort, stored),
+      /**
+       * A sender waits for its answer before the next image, and is to get it once the image outlasts a power cut. DCMTK
+       * promises no such thing, so this is added in the plainest way.
+       */
+      async plain() {
+        const received = await sendTo(plainPort, stored);
+        await rm(flushed, { recursive: true, force: true });
+        await mkdir(flushed);
+        const names = await readdir(stored);
+        const image = await readFile(join(stored, names[0]!));
+        return (
+          received +
+          (await timed(async () => {
+            for (const name of names) await writeFile(join(flushed, name), image, { flush: true });
+          }))
+        );
+      },
       async end() {
         console.log(`Peak memory of the main process in each round: ${megabytes.join(', ')} MB`);
         storescp.kill();
