@@ -104,6 +104,7 @@ import type {
   ImportProgress,
   ImportResult,
   OpenedStudy,
+  PatientDoubt,
   Person,
   RemoveResult,
   StudyGaps,
@@ -370,6 +371,8 @@ export const contract = {
   'db.reveal': request<[uid: string], Nothing>('own', null),
   /** The answer tells what the study lacks, when these are all of its files that can be opened. */
   'db.noteOpened': request<[info: { studyUid: string; files: string[] }], StudyGaps | Nothing>('own', null),
+  'db.doubts': request<[], PatientDoubt[]>('database', []),
+  'db.settleDoubt': request<[uid: string, isCorrected: boolean], Nothing>('database', null),
   'db.onChanged': event<[]>(),
   'db.onProgress': event<[progress: ImportProgress]>(),
   /** An open study lacks more than before. */

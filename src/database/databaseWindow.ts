@@ -10,6 +10,7 @@ import { followPref } from '../kit/preferences/preferences.ts';
 import { use } from '../kit/registry.ts';
 import { showStatus } from '../kit/status/status.ts';
 import { followTransfers } from './arriving/following.ts';
+import { askPatientDoubts } from './arriving/patientDoubts.ts';
 import { followCopying } from './changing/copyProgress.ts';
 import { startDrops } from './changing/drops.ts';
 import { addDatabaseCommands, openChosen } from './commands.ts';
@@ -70,6 +71,7 @@ function listen(): void {
   api.net.onChanged(() => void showStorage());
   followCopying();
   followTransfers();
+  askPatientDoubts();
 }
 
 export function startDatabaseWindow(): void {

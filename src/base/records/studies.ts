@@ -81,6 +81,14 @@ export type Person = Pick<StudyIndexEntry, 'patientId' | 'patientName' | 'birth'
 /** A study as pages see it: the paths of files that lie elsewhere stay in the main process. */
 export type StudyListEntry = Omit<StudyIndexEntry, 'files' | 'fileImages' | 'awaited'> & { files?: null };
 
+/** A study came again with a patient who may be another: both are kept until the doctor has told. */
+export interface PatientDoubt {
+  /** The one that came later. */
+  studyUid: string;
+  was: Person;
+  now: Person;
+}
+
 /** What is known of the images that a study lacks. */
 export interface StudyGaps {
   /** Images that it has or should have, and that can't be opened now. */

@@ -297,3 +297,32 @@ test('two people whose discs bear the same UIDs have a study each, also after a 
   const next = await openDatabaseRig(root);
   expect(await shown(next)).toEqual(Array(2).fill([studyUid, 'P1']));
 });
+
+test('whether a patient was corrected or is somebody else the doctor tells; until then both are kept', async () => {
+  const { api, root } = await openDatabaseRig();
+  const copy = async (uid: string, name: string, birth: string) => {
+    const disc = join(root, name);
+    await writeStudy(disc, { uid, patient: { name, id: '7', birth }, series: [{ rows: 4, slices: 2 }] });
+    await api.db.importDrop([disc]);
+  };
+  const names = async () => (await api.db.list()).map(({ patientName, count }) => `${patientName} ${count}`);
+  for (const uid of ['1.2', '1.3']) {
+    await copy(uid, `Ivanova${uid}`, '19700101');
+    await copy(uid, `Petrova${uid}`, '19710101');
+  }
+  expect(await names()).toEqual(['Ivanova1.2 2', 'Petrova1.2 2', 'Ivanova1.3 2', 'Petrova1.3 2']);
+  const [first, second] = await api.db.doubts();
+  expect([first!.was.patientName, first!.now.patientName]).toEqual(['Ivanova1.2', 'Petrova1.2']);
+
+  await api.db.settleDoubt(first!.studyUid, true);
+  await api.db.settleDoubt(second!.studyUid, false);
+  expect(await names()).toEqual(['Petrova1.2 2', 'Ivanova1.3 2', 'Petrova1.3 2']);
+  const later = await openDatabaseRig(root);
+  await later.sync();
+  expect([await later.api.db.doubts(), (await later.api.db.list()).length]).toEqual([[], 3]);
+  const headers = await later.program.studyFiles.readHeaders((await later.api.db.open('1.2')).files);
+  expect(headers.map(({ patientName }) => patientName)).toEqual(['Petrova1.2', 'Petrova1.2']);
+  // Whatever comes later with the new name belongs to the study.
+  await copy('1.2', 'Petrova1.2', '19710101');
+  expect(await names()).toHaveLength(3);
+});

@@ -69,6 +69,13 @@ export function answerDatabaseRequests(program: Program): void {
     return dropped.length ? queueImport([...new Set(dropped)]) : null;
   });
   offerDemoStudies(program);
+  bridge.handle('db.doubts', () => studies.doubts());
+  bridge.handle('db.settleDoubt', async (_source, uid, isCorrected) => {
+    if (!isText(uid)) return null;
+    await studies.settleDoubt(uid, isCorrected === true);
+    bridge.broadcast('db.onChanged');
+    return null;
+  });
 
   bridge.handle('db.reveal', (_source, uid) => {
     const entry = isText(uid) ? studies.get(uid) : undefined;

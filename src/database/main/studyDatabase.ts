@@ -1,13 +1,16 @@
 import { isDeepStrictEqual } from 'node:util';
+import type { FolderSource } from '../../base/records/studies.ts';
 import { likelySamePatient } from '../../dicom/recognising/samePatient.ts';
 import type { Program, StudyDatabase } from '../../shell/main/program.ts';
-import { createFolderReader } from './files/folderHeaders.ts';
+import { createFolderReader, filesIn } from './files/folderHeaders.ts';
+import { foldersOf } from './index/entries.ts';
 import { createFolderIndexing } from './index/indexFolders.ts';
 import { listStudies } from './index/listStudies.ts';
 import { createOpenedStudies } from './index/openedStudies.ts';
 import { removeStudy } from './index/removeStudy.ts';
 import { createStudyIndex } from './index/studyIndex.ts';
 import { openStudyOwners } from './index/studyOwners.ts';
+import { tellRenewed } from './tellRenewed.ts';
 
 /** The studies that the program knows, and the folders that it keeps for them. */
 export function createStudyDatabase(program: Program): StudyDatabase {
@@ -15,6 +18,7 @@ export function createStudyDatabase(program: Program): StudyDatabase {
   const readFolder = createFolderReader(program);
   const folders = createFolderIndexing(program, index, readFolder);
   const { open, noteOpened } = createOpenedStudies(program, index, readFolder, folders);
+  const owners = openStudyOwners(program, index.get);
   let isSynced = false;
   return {
     get folder() {
@@ -24,7 +28,32 @@ export function createStudyDatabase(program: Program): StudyDatabase {
     list: () => listStudies(index, program.studyFiles),
     ofPatient: (person) => listStudies(index, program.studyFiles, (entry) => likelySamePatient(person, entry)),
     get: index.get,
-    apart: openStudyOwners(program, index.get),
+    apart: owners.apart,
+    /** Of studies on which the doctor has worked nobody is asked any more: this work would be lost with their UID. */
+    async doubts() {
+      const all = await owners.doubts();
+      const isOpen = await Promise.all(
+        all.map(async ({ studyUid }) => {
+          const entry = index.get(studyUid);
+          const { note = '', keys = 0, measures = 0 } = entry?.summary ?? {};
+          return entry && !note && !keys && !measures && !(await program.report.hasReport(studyUid));
+        }),
+      );
+      return all.filter((_, i) => isOpen[i]);
+    },
+    async settleDoubt(studyUid, isCorrected) {
+      const entry = index.get(studyUid);
+      const ownUid = await owners.settle(studyUid, isCorrected);
+      if (!entry?.folder || ownUid === studyUid) return;
+      readFolder.forget();
+      index.delete(studyUid);
+      for (const folder of foldersOf(entry)) {
+        const files = await filesIn(program.intake, folder);
+        await folders.indexFolder(folder, entry.source as FolderSource, { renewed: files });
+        tellRenewed(program, ownUid, { files, renewed: files });
+      }
+      await index.saveRemoval(studyUid);
+    },
     open,
     filesOf: async (studyUid, quiet) => (await open(studyUid, quiet)).files,
     noteOpened,

@@ -9,7 +9,7 @@ import { answerTemplateRequests } from '../templates/main/templateRequests.ts';
 
 /** The main process's side of the report: files, templates, Word, the paste key, dictation and drafts. */
 export function createReportService(program: Program): ReportService {
-  answerReportFiles(program);
+  const files = answerReportFiles(program);
   answerTemplateRequests(program);
   program.bridge.handle('report.word', async (_source, ...order) => {
     const { exportWord } = await import('../word/main/exportWord.ts');
@@ -21,6 +21,7 @@ export function createReportService(program: Program): ReportService {
   const drafts = answerDraftRequests(program, { client: cloudClientOf(program), recordings: dictation.recordings });
 
   return {
+    ...files,
     micAllowed: dictation.micAllowed,
     isDictating: dictation.isDictating,
     start: pasteKey.start,

@@ -15,6 +15,7 @@ import type {
   OpenedStudy,
   OwnedRecord,
   PacsTransfer,
+  PatientDoubt,
   Person,
   RemoveResult,
   StudyIndexEntry,
@@ -198,6 +199,10 @@ export interface StudyDatabase {
   get(studyUid: string): StudyIndexEntry | undefined;
   /** The same, with UIDs of their own for those whose study UID belongs to another person. */
   apart<R extends OwnedRecord>(records: R[]): Promise<R[]>;
+  /** Studies that came again with a patient who may be another. */
+  doubts(): Promise<PatientDoubt[]>;
+  /** The doctor has told: it is the same study with corrected data, or somebody else's. */
+  settleDoubt(studyUid: string, isCorrected: boolean): Promise<void>;
   /** The files of a study, one for each image, and what is missing. Asking counts as opening it, unless `quiet`. */
   open(studyUid: string, quiet?: boolean): Promise<OpenedStudy>;
   /** Those that can be opened now. */
@@ -276,6 +281,7 @@ export interface Services {
 }
 
 export interface ReportService {
+  hasReport(studyUid: string): Promise<boolean>;
   /** Microphone for dictation only, for the page that dictates. */
   micAllowed(window: ProgramWindow, permission: string, details: unknown): boolean;
   isDictating(window: ProgramWindow): boolean;

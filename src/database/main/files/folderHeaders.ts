@@ -24,7 +24,11 @@ export interface FolderContent {
 
 const markOfName = (file: string) => markOf({ seriesUid: basename(dirname(file)), sopUid: basename(file, '.dcm') });
 
-export type ReadFolder = (folder: string, known?: FileHeader[]) => Promise<FolderContent>;
+export interface ReadFolder {
+  (folder: string, known?: FileHeader[]): Promise<FolderContent>;
+  /** Whose the images are was told anew. */
+  forget(): void;
+}
 
 /**
  * Reads the headers in a study folder of the program's own. Those of the last folders are read again only when their file
@@ -32,7 +36,7 @@ export type ReadFolder = (folder: string, known?: FileHeader[]) => Promise<Folde
  */
 export function createFolderReader(program: Program): ReadFolder {
   const kept = new Map<string, Map<string, FileHeader>>();
-  return async (folder, known = []) => {
+  const read = async (folder: string, known: FileHeader[] = []): Promise<FolderContent> => {
     const headers = new Map(kept.get(folder));
     for (const header of known) headers.set(header.file, header);
     const files = await filesIn(program.intake, folder);
@@ -50,4 +54,5 @@ export function createFolderReader(program: Program): ReadFolder {
     const emptied = files.filter((file, i) => !stamps[i] && !headers.has(file));
     return { files, headers: present, emptied: emptied.map(markOfName) };
   };
+  return Object.assign(read, { forget: () => kept.clear() });
 }

@@ -2,18 +2,24 @@ import { createHash } from 'node:crypto';
 import { join } from 'node:path';
 import * as v from 'valibot';
 import { UNKNOWN_UID } from '../../../base/records/images.ts';
-import type { OwnedRecord } from '../../../base/records/studies.ts';
+import type { OwnedRecord, PatientDoubt, Person } from '../../../base/records/studies.ts';
 import { readRecord, writeWhole } from '../../../shell/main/files/wholeFile.ts';
 import type { Program } from '../../../shell/main/program.ts';
 
-interface Owner {
-  patientId: string;
-  patientName: string;
-  birth: string;
+interface Owner extends Person {
+  /** What the doctor said of somebody who came later: the first one with corrected data, or somebody else. */
+  is?: 'first' | 'other';
 }
 
 const Text = v.fallback(v.string(), '');
-const Owners = v.array(v.object({ patientId: Text, patientName: Text, birth: Text }));
+const Owners = v.array(
+  v.object({
+    patientId: Text,
+    patientName: Text,
+    birth: Text,
+    is: v.fallback(v.optional(v.picklist(['first', 'other'])), undefined),
+  }),
+);
 const Stored = v.fallback(v.object({ studies: v.record(v.string(), Owners) }), { studies: {} });
 
 const plain = (text: string) =>
@@ -59,7 +65,8 @@ function uidFor(owner: Owner, uid: string): string {
 
 /**
  * Some discs bear made-up UIDs, and so do those of the next patient. The first of these people keeps the study's UID; what
- * belongs to another goes by UIDs of its own wherever the program stores or shows it. The files stay as they are.
+ * belongs to another goes by UIDs of its own wherever the program stores or shows it. The files stay as they are. Whether
+ * the other one is the first with corrected data only the doctor can tell.
  */
 export function openStudyOwners({ platform, log }: Program, known: (studyUid: string) => Owner | undefined) {
   const file = join(platform.paths.userData, 'study-owners.json');
@@ -81,7 +88,7 @@ export function openStudyOwners({ platform, log }: Program, known: (studyUid: st
     const owners = shared.get(studyUid) ?? [ownerOf(known(studyUid) ?? met.get(studyUid) ?? person)];
     if (!shared.has(studyUid)) met.set(studyUid, owners[0]!);
     const owner = owners.find((one) => !isAnother(one, person));
-    if (owner) return owner === owners[0] ? undefined : owner;
+    if (owner) return owner === owners[0] || owner.is === 'first' ? undefined : owner;
     shared.set(studyUid, [...owners, person]);
     isChanged = true;
     return person;
@@ -96,7 +103,7 @@ export function openStudyOwners({ platform, log }: Program, known: (studyUid: st
     });
   }
 
-  return async function apart<R extends OwnedRecord>(records: R[]): Promise<R[]> {
+  async function apart<R extends OwnedRecord>(records: R[]): Promise<R[]> {
     await loaded;
     const found = records.map((record) => {
       const guest = record.studyUid === UNKNOWN_UID ? undefined : guestOf(record);
@@ -106,5 +113,27 @@ export function openStudyOwners({ platform, log }: Program, known: (studyUid: st
     });
     if (isChanged) await save();
     return found;
+  }
+
+  const all = () =>
+    [...shared].flatMap(([uid, [first, ...others]]) =>
+      others.map((owner) => ({ uid, first: first!, owner, studyUid: uidFor(owner, uid) })),
+    );
+
+  return {
+    apart,
+    async doubts(): Promise<PatientDoubt[]> {
+      await loaded;
+      return all().flatMap(({ first, owner, studyUid }) => (owner.is ? [] : { studyUid, was: first, now: owner }));
+    },
+    /** Gives the UID that the study goes by from now on. */
+    async settle(studyUid: string, isCorrected: boolean): Promise<string> {
+      await loaded;
+      const asked = all().find((one) => one.studyUid === studyUid);
+      if (!asked) return studyUid;
+      asked.owner.is = isCorrected ? 'first' : 'other';
+      await save();
+      return isCorrected ? asked.uid : studyUid;
+    },
   };
 }

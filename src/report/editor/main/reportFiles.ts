@@ -1,11 +1,11 @@
-import { mkdir, rm } from 'node:fs/promises';
+import { access, mkdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { UNKNOWN_UID } from '../../../base/records/images.ts';
 import type { ReportFile } from '../../../base/records/report.ts';
 import { uidName } from '../../../dicom/file/uids.ts';
 import type { ProgramWindow } from '../../../platform/types.ts';
 import { createQueue, readRecord, setAside, writeWhole } from '../../../shell/main/files/wholeFile.ts';
-import type { Program } from '../../../shell/main/program.ts';
+import type { Program, ReportService } from '../../../shell/main/program.ts';
 import { fieldsOf } from '../../main/cleanParts.ts';
 
 /** Characters of JSON. */
@@ -17,7 +17,7 @@ const GIVEN_UP_MS = 60_000;
 const isStudyUid = (uid: unknown): uid is string => typeof uid === 'string' && uid !== '' && uid !== UNKNOWN_UID;
 
 /** The saved reports: one file for each study. */
-export function answerReportFiles(program: Program): void {
+export function answerReportFiles(program: Program): Pick<ReportService, 'hasReport'> {
   const { bridge, platform } = program;
   const folder = join(platform.paths.userData, 'reports');
   const fileOf = (uid: string) => join(folder, `${uidName(uid)}.json`);
@@ -69,4 +69,12 @@ export function answerReportFiles(program: Program): void {
     for (const viewer of program.windows.viewers) if (viewer !== window) bridge.send(viewer, 'report.onSaved', uid);
     return true;
   });
+
+  return {
+    hasReport: (uid) =>
+      inTurn(() => access(fileOf(uid))).then(
+        () => true,
+        () => false,
+      ),
+  };
 }

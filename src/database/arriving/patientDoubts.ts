@@ -1,0 +1,57 @@
+/** Asks about a study that came again with a patient who may be the same, corrected, or somebody else. */
+import type { PatientDoubt, Person } from '../../base/records/studies.ts';
+import { recorded } from '../../i18n/language.ts';
+import { el } from '../../kit/dom.ts';
+import { noticeButton, noticeClose, showNotice } from '../../kit/status/noticeCard.ts';
+import { fmtDate } from '../../kit/wording/dates.ts';
+
+const KIND = 'doubt';
+/** Until the doctor has time for it. */
+const SHOWN_MS = 30 * 60_000;
+
+/** Put away in this window; the next start of the program asks again. */
+const seen = new Set<string>();
+
+const personText = ({ patientName, birth, patientId }: Person) =>
+  el('b', {
+    className: 'no-i18n',
+    textContent: recorded(
+      [patientName.replace(/[\s^]+/g, ' ').trim() || '—', fmtDate(birth), patientId].filter(Boolean).join(' · '),
+    ),
+  });
+
+function ask({ studyUid, was, now }: PatientDoubt): void {
+  const settle = (isCorrected: boolean) => () => {
+    seen.add(studyUid);
+    void api.db.settleDoubt(studyUid, isCorrected).then(askNext);
+  };
+  showNotice({
+    kind: KIND,
+    ms: SHOWN_MS,
+    content: [
+      noticeClose(KIND, () => seen.add(studyUid)),
+      el(
+        'div',
+        {},
+        el('span', {}, 'Исследование пришло снова с другими данными пациента:'),
+        ' ',
+        personText(was),
+        ' → ',
+        personText(now),
+      ),
+      noticeButton(KIND, 'Данные исправлены', settle(true)),
+      ' ',
+      noticeButton(KIND, 'Это разные люди', settle(false)),
+    ],
+  });
+}
+
+async function askNext(): Promise<void> {
+  const [doubt] = (await api.db.doubts()).filter(({ studyUid }) => !seen.has(studyUid));
+  if (doubt) ask(doubt);
+}
+
+export function askPatientDoubts(): void {
+  api.db.onChanged(() => void askNext());
+  void askNext();
+}
