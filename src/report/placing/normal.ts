@@ -1,6 +1,7 @@
 // no-i18n-file: spoken Russian
 /** Whether a remark says only that things are normal or absent. */
 import { memoizeByText } from '../../base/memoizeByText.ts';
+import { takesBack } from '../language/corrections.ts';
 import { sentencesOf, trimmedPieces } from '../language/forms.ts';
 import { withCommas } from './commas.ts';
 import { qualityFeatures, tokensOf } from './features.ts';
@@ -27,7 +28,8 @@ export const saysNormal = memoizeByText((text): boolean =>
   sentencesOf(text).every((sentence) => {
     const said = sentence.replace(/[.!?;\s]+$/, '');
     const clauses = trimmedPieces(withCommas(said, PERHAPS), CLAUSE_END);
-    return scoreOf(said) > CERTAIN && !clauses.some(resemblesFinding);
+    // «Нет, справа 3 см» denies nothing.
+    return !takesBack(said) && scoreOf(said) > CERTAIN && !clauses.some(resemblesFinding);
   }),
 );
 
