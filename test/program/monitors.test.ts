@@ -196,3 +196,42 @@ test('the second monitor turns to the patient of the first one, in its own grid'
   second.program.viewerOpening.open(paths, { focusStudy: '1.1' });
   await expect.poll(() => reads(second)).toBe('1x2,1.1 A,1.1 B');
 });
+
+test('linked windows on both monitors stay at one level: compared studies, and a patient left unlinked', async () => {
+  vi.stubEnv('QUILLORA_BROWSER_FLAGS', '--screen-info={1400x900}{1400x900}');
+  const study = (uid: string, id: string, date: string, thickness: number, z: number): StudyDescription => ({
+    uid,
+    date,
+    patient: { name: id, id },
+    series: [{ description: 'T2', rows: 16, cols: 16, slices: 60 / thickness, thickness, centre: [0, 0, z] }],
+  });
+  const first = await startViewer(
+    study('1.1', 'Anna', '20260101', 2, 0),
+    study('1.2', 'Boris', '20260101', 4, 0),
+    study('1.3', 'Boris', '20250101', 2, 300),
+  );
+  const slices = (viewer: ViewerPage) =>
+    viewer.run(({ app }) =>
+      [app.sync, ...app.viewports.map(({ image, index }) => `${image!.studyUid}:${index}`)].join(),
+    );
+  const together = () => first.run(({ commandOf }) => commandOf('together')!.run());
+  await first.run(({ commandOf }) => commandOf('nextPatient')!.run());
+  await first.run(({ commandOf }) => commandOf('compare')!.run());
+  const second = await openSecond(first);
+  await second.settled();
+  await together();
+  await expect.poll(() => slices(second)).toBe('true,1.3:15');
+  expect(await slices(first)).toBe('true,1.2:7,1.3:15');
+  // The earlier study on the other monitor goes along with today's, and today's with it.
+  await first.run(({ app }) => app.active!.step(2));
+  await expect.poll(() => slices(second)).toBe('true,1.3:19');
+  await second.run(({ app }) => app.active!.step(-6));
+  await expect.poll(() => slices(first)).toBe('true,1.2:6,1.3:13');
+  await first.run(({ setLayout }) => setLayout('1x1'));
+  await first.run(({ app }) => app.active!.step(3));
+  await expect.poll(() => slices(second)).toBe('true,1.3:19');
+
+  await first.run(({ commandOf }) => commandOf('nextPatient')!.run());
+  await expect.poll(() => slices(second)).toMatch(/^true,1\.1:/);
+  expect(await slices(first)).toMatch(/^true,1\.1:/);
+});

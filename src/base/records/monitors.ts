@@ -1,4 +1,5 @@
 import type { ImageRecord } from './images.ts';
+import type { Vector } from './points.ts';
 import type { ReportMeasure } from './report.ts';
 
 /** What two paired viewer windows may share, in its fixed order. */
@@ -24,7 +25,18 @@ export type MonitorImage = Pick<
 /** The linked parts of a viewport's view. A packet holds those that changed. */
 export interface MonitorView {
   /** `group` is the uid of the first of the series' phases, b-values or echoes; empty for none. */
-  slices?: { uid: string; orientation: string; index: number; count: number; group: string; image: MonitorImage };
+  slices?: {
+    uid: string;
+    orientation: string;
+    index: number;
+    count: number;
+    group: string;
+    image: MonitorImage;
+    /** How far both monitors have gone, in the patient's millimetres, since the last whole view. */
+    way: Vector;
+    /** Only in a whole view: slices of other studies here, since the other monitor may show one of those. */
+    others?: MonitorImage[];
+  };
   wl?: { wc: number; ww: number; preset: string; invert: boolean };
   /** `mmPerPx` is told while the scale in millimetres is linked. */
   zoom?: { zoom: number; x: number; y: number; mmPerPx: number | null; image: MonitorImage };

@@ -56,7 +56,7 @@ export function matchingSlicePlanes(n: Vector | undefined, m: Vector | undefined
   return size > 0 && length(cross(n, m)) < PARALLEL * size;
 }
 
-const hasPlace = (image: ImageRecord | null | undefined): image is ImageRecord & { position: PatientPoint } =>
+export const hasPlace = (image: ImageRecord | null | undefined): image is ImageRecord & { position: PatientPoint } =>
   !!image?.position;
 
 /**

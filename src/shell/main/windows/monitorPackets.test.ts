@@ -3,7 +3,16 @@ import { LINK_KINDS, type LinkKind } from '../../../base/records/monitors.ts';
 import { readLinks, readMeasure, readView } from './monitorPackets.ts';
 
 const image = { studyUid: '1.1', frameOfReference: '1.9', position: [0, 1, 2], rowDir: null };
-const slices = { uid: '1.1.1', orientation: 'ax', index: 3, count: 4, group: 'g', image };
+const slices = {
+  uid: '1.1.1',
+  orientation: 'ax',
+  index: 3,
+  count: 4,
+  group: 'g',
+  image,
+  others: [image],
+  way: [0, 0, 5],
+};
 const wl = { wc: 40, ww: 400, preset: 'x'.repeat(64), invert: false };
 const zoom = { zoom: 2, x: 0.5, y: 0.5, image, mmPerPx: null };
 const pan = [3, -4];

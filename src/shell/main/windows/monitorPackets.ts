@@ -34,7 +34,7 @@ const VIEW_PARTS: { name: string; linkedBy: LinkKind[]; passes(part: unknown): b
     name: 'slices',
     linkedBy: ['slices'],
     passes(part) {
-      const { uid, orientation, index, count, image } = fieldsOf(part);
+      const { uid, orientation, index, count, image, others, way } = fieldsOf(part);
       return (
         isUid(uid) &&
         typeof orientation === 'string' &&
@@ -42,7 +42,9 @@ const VIEW_PARTS: { name: string; linkedBy: LinkKind[]; passes(part: unknown): b
         Number.isInteger(count) &&
         (index as number) >= 0 &&
         (index as number) < (count as number) &&
-        isImage(image)
+        isImage(image) &&
+        vector(way, 3) &&
+        (others === undefined || (Array.isArray(others) && others.every(isImage)))
       );
     },
   },

@@ -171,6 +171,7 @@ async function bringBack({ study, record, found }: Left): Promise<boolean> {
   restoring = true;
   try {
     leaveEveryMode();
+    const links = linksAfter(record);
     // Drawing one restored viewport must not change the next.
     use('clearWindowLinks')?.();
     setLayout(record.layout, { keepEmpty: true });
@@ -196,14 +197,22 @@ async function bringBack({ study, record, found }: Left): Promise<boolean> {
       if (!stillWanted()) return false;
     }
     for (const [place, viewport] of viewports.entries()) layOver(viewport, record.vps[place]);
-    restoreLinks(record);
+    restoreLinks(links);
     return true;
   } finally {
     if (stillWanted()) restoring = false;
   }
 }
 
-function restoreLinks({ autoWindowLinks, lastWindowLinks, sync, link }: SessionRecord): void {
+type Links = Pick<SessionRecord, 'autoWindowLinks' | 'lastWindowLinks' | 'sync' | 'link'>;
+
+/** On two monitors the links belong to both windows, and stay when one of them turns to another study. */
+function linksAfter(record: SessionRecord): Links {
+  const { autoWindowLinks, lastWindowLinks, sync, link } = app;
+  return use('MonitorLink')?.paired ? { autoWindowLinks, lastWindowLinks, sync, link: { ...link } } : record;
+}
+
+function restoreLinks({ autoWindowLinks, lastWindowLinks, sync, link }: Links): void {
   if (typeof autoWindowLinks === 'boolean') app.autoWindowLinks = autoWindowLinks;
   const links = knownLinks(lastWindowLinks);
   if (links.length) app.lastWindowLinks = links;
@@ -259,7 +268,7 @@ function showRestored(study: StudyRecord, at: number): void {
   const startAgain = () => {
     forgetSession(study.uid);
     // They came back with the arrangement, and would keep the new one at its place.
-    use('clearWindowLinks')?.();
+    if (!use('MonitorLink')?.paired) use('clearWindowLinks')?.();
     showStudy(study);
     refreshUi();
   };

@@ -4,6 +4,7 @@ import { provide } from '../../../kit/registry.ts';
 import { app } from '../../display/app.ts';
 import { viewerEvents } from '../../display/events.ts';
 import { onRefreshUi } from '../../display/redraw.ts';
+import { monitorLink } from '../monitors/monitorLink.ts';
 import { linkAction } from './linkAction.ts';
 import { pressLinkButton, wireLinkButton } from './linkMenu.ts';
 import { hasWindowLink } from './linkState.ts';
@@ -47,7 +48,10 @@ const button: Command = {
 
 export function startLinks(): void {
   provide('zoomPanLinked', zoomPanLinked);
-  provide('setLink', setLink);
+  provide('setLink', (kind, on) => {
+    setLink(kind, on);
+    monitorLink.shareLinks();
+  });
   provide('clearWindowLinks', clearWindowLinks);
   provide('spreadGroup', spreadGroup);
   addCommands({

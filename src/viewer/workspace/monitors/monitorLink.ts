@@ -47,7 +47,7 @@ const outbox = createViewOutbox((view) => send('view', view));
 
 function publish(viewport: Viewport | null, change: Change = {}): void {
   if (pair && !applying && !early && sharesView(viewport))
-    outbox.post(linkedParts(viewport), { solo: app.altDown, ...change });
+    outbox.post(linkedParts(viewport, change.all), { solo: app.altDown, ...change });
 }
 
 const partsNow = (): MonitorView => (sharesView(app.active) ? linkedParts(app.active) : {});
@@ -133,6 +133,12 @@ export const monitorLink = {
   linking(): void {
     autoLinksBeforePair = false;
     send('links', linkedKinds());
+  },
+  /** A comparison, say, has changed the links of this window: the pair has them in common. */
+  shareLinks(): void {
+    queueMicrotask(() => {
+      if (pair && !applying && linkedKinds().join() !== adopted) send('links', linkedKinds());
+    });
   },
   /** Gives the second window other images, or none. From there it does nothing. */
   turn(request: MonitorRequest | undefined): void {

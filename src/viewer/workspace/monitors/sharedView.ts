@@ -1,14 +1,23 @@
 /** The linked parts of a viewport's view: as they go to the other monitor, and as they are taken over there. */
-import { normalOf } from '../../../base/geometry/imagePlane.ts';
+import { centreOf, normalOf } from '../../../base/geometry/imagePlane.ts';
+import { add, dot } from '../../../base/geometry/vectors.ts';
 import { clamp } from '../../../base/numbers.ts';
 import type { ImageRecord } from '../../../base/records/images.ts';
 import type { MonitorImage, MonitorView } from '../../../base/records/monitors.ts';
+import type { Vector } from '../../../base/records/points.ts';
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import { use } from '../../../kit/registry.ts';
 import { app } from '../../display/app.ts';
 import { viewerEvents } from '../../display/events.ts';
 import { refreshUi } from '../../display/redraw.ts';
-import { matchingSlicePlanes, sharedSliceSpace, sliceAtSourceCenter } from '../../display/spaces.ts';
+import {
+  hasPlace,
+  matchingSlicePlanes,
+  nearestLevel,
+  sharedSliceSpace,
+  sliceAtSourceCenter,
+  spaceKey,
+} from '../../display/spaces.ts';
 import { seenElsewhere } from '../../display/viewport/inSight.ts';
 import { clampZoom, mmPerPixel } from '../../display/viewport/viewportView.ts';
 import type { Viewport } from '../../display/viewport.ts';
@@ -31,7 +40,60 @@ function geometryOf(image: ImageRecord): MonitorImage {
   return { studyUid, frameOfReference, position, rowDir, colDir, cols, rows, colSpacing, rowSpacing };
 }
 
-export function linkedParts(viewport: FlatViewport): MonitorView {
+/** More would not fit into a packet. */
+const MOST_OTHERS = 2;
+
+/** One slice of each other study here, as its viewports follow this one. */
+function othersBeside(viewport: FlatViewport): MonitorImage[] {
+  const spaces = new Map([[spaceKey(viewport.image), viewport.image]]);
+  for (const { image } of app.viewports.filter(sharesView))
+    if (image.studyUid !== viewport.image.studyUid && !spaces.has(spaceKey(image))) spaces.set(spaceKey(image), image);
+  return [...spaces.values()].slice(1, 1 + MOST_OTHERS).map(geometryOf);
+}
+
+let way: Vector = [0, 0, 0];
+/** Where each viewport's series stood when that began, or would have. */
+let starts = new WeakMap<Viewport, { series: SeriesRecord; at: Vector }>();
+
+/** From now on the distances between the studies on both monitors stay as they are. */
+function startWay(): void {
+  way = [0, 0, 0];
+  starts = new WeakMap();
+}
+
+/** Nothing for a slice without a place. With Option a viewport moves by itself, and keeps its new distance. */
+function startOf(viewport: FlatViewport): Vector | undefined {
+  const { series, image } = viewport;
+  const known = starts.get(viewport);
+  if (known?.series === series && !app.altDown) return known.at;
+  if (!hasPlace(image)) return undefined;
+  const at = add(centreOf(image), way, -1);
+  starts.set(viewport, { series, at });
+  return at;
+}
+
+/** A viewport goes along its own direction only. */
+function wayOf(viewport: FlatViewport): Vector {
+  const { image } = viewport;
+  const start = startOf(viewport);
+  const normal = normalOf(image);
+  if (start && normal && hasPlace(image))
+    way = add(way, normal, dot(add(add(centreOf(image), start, -1), way, -1), normal));
+  return way;
+}
+
+/** A study that shares no coordinates with those on the other monitor goes as far as they do. */
+function goAlong(viewport: FlatViewport, part: Part<'slices'>): void {
+  const { image, stack } = viewport;
+  const normal = normalOf(image);
+  const start = startOf(viewport);
+  if (start && normal && stack && matchingSlicePlanes(normalOf(part.image), normal, false))
+    viewport.index = nearestLevel(stack, normal, dot(add(start, part.way), normal));
+}
+
+/** A whole view is what the other monitor begins with. */
+export function linkedParts(viewport: FlatViewport, whole = false): MonitorView {
+  if (whole) startWay();
   const { series, orientation, index, stack, preset, view } = viewport;
   const image = geometryOf(viewport.image);
   const parts: MonitorView = {};
@@ -43,6 +105,8 @@ export function linkedParts(viewport: FlatViewport): MonitorView {
       count: stack!.count,
       group: groupOf(series)[0]?.uid ?? '',
       image,
+      way: wayOf(viewport),
+      others: whole ? othersBeside(viewport) : undefined,
     };
   if (app.link.wl && !viewport.pendingPreset && canSaveXrayWindow(viewport.image, preset))
     parts.wl = { wc: view.wc, ww: view.ww, preset: viewport.image.radiograph ? 'custom' : preset, invert: view.invert };
@@ -69,10 +133,13 @@ function takeSlice(viewport: FlatViewport, part: Part<'slices'>): void {
   if (viewport.slab.mode !== 'none') return;
   takePhase(viewport, part);
   const { series, orientation, stack, image } = viewport;
-  if (series.uid === part.uid && orientation === part.orientation && stack?.count === part.count)
+  if (series.uid === part.uid && orientation === part.orientation && stack?.count === part.count) {
     viewport.index = clamp(part.index, 0, part.count - 1);
-  else if (sharedSliceSpace(part.image, image) && inSamePlane(part.image, image))
-    viewport.index = sliceAtSourceCenter(viewport, part.image);
+    return;
+  }
+  const source = [part.image, ...(part.others ?? [])].find((other) => sharedSliceSpace(other, image));
+  if (!source) goAlong(viewport, part);
+  else if (inSamePlane(source, image)) viewport.index = sliceAtSourceCenter(viewport, source);
 }
 
 function takeLevel(viewport: FlatViewport, { wc, ww, invert, preset }: Part<'wl'>): void {
@@ -110,5 +177,10 @@ export function takeView(received: MonitorView): void {
     viewport.draw();
   }
   refreshUi();
+  if (slices) {
+    way = slices.way;
+    // From where all have come to stand, as does the window that sent it.
+    if (slices.others) startWay();
+  }
   if (active.image !== before) viewerEvents.emit('sliceChanged', active);
 }

@@ -4,6 +4,9 @@ import type { MonitorView } from '../../../base/records/monitors.ts';
 const PARTS = ['slices', 'wl', 'zoom'] as const;
 type PartName = (typeof PARTS)[number];
 
+/** What a whole view tells besides is no change by itself. */
+const textOf = (part: MonitorView[PartName]) => part && JSON.stringify({ ...part, others: undefined });
+
 export interface Change {
   /** Also what has not changed. */
   all?: boolean;
@@ -29,7 +32,7 @@ export function createViewOutbox(send: (view: MonitorView) => void) {
 
   function post(parts: MonitorView, { all = false, solo = false, pan }: Change = {}): void {
     for (const name of PARTS.filter((one) => parts[one])) {
-      const text = JSON.stringify(parts[name]);
+      const text = textOf(parts[name]);
       const silent = name === 'wl' ? awaitsLevel : solo;
       if (silent && !all) delete pending[name];
       else if (all || text !== known[name]) Object.assign(pending, { [name]: parts[name] });
@@ -51,8 +54,8 @@ export function createViewOutbox(send: (view: MonitorView) => void) {
    */
   function remember(parts: MonitorView, presetPending = false, before?: MonitorView): void {
     for (const name of PARTS) {
-      const text = JSON.stringify(parts[name]);
-      if (before && text === JSON.stringify(before[name])) continue;
+      const text = textOf(parts[name]);
+      if (before && text === textOf(before[name])) continue;
       known[name] = text;
       delete pending[name];
       if (name === 'zoom') delete pending.pan;
