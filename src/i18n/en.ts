@@ -3123,6 +3123,7 @@ export const en = dictionary([
   ["Снимок скопирован в буфер обмена", "Image copied to the clipboard"],
   ["Снимок сохранён: {0}", "Image saved: {0}"],
   ["Снова ставить и двигать точки левой кнопкой", "Place and move points with the left button again"],
+  ["Снято только {0} % сердечного цикла: диастола или систола могли в него не попасть.", "Only {0}% of the heart cycle was scanned: diastole or systole may lie outside it."],
   ["Сняты повторно: {0}. Из повторных срезов посчитаны снятые последними.", "Acquired again: {0}. Of repeated slices the last ones are counted."],
   ["Снять", "None"],
   ["Снять фильтр", "Clear the filter"],

@@ -12,8 +12,8 @@ export interface PhaseMatch {
   deltaMs?: number;
 }
 
-/** NaN when unknown. */
-function beatOf({ nominalInterval = 0, heartRate = 0 }: TimedFrame): number {
+/** The R-R interval in milliseconds; NaN when unknown. */
+export function beatOf({ nominalInterval = 0, heartRate = 0 }: TimedFrame): number {
   if (nominalInterval >= 250 && nominalInterval <= LONGEST_BEAT_MS) return nominalInterval;
   return heartRate >= 24 && heartRate <= 240 ? 60000 / heartRate : Number.NaN;
 }

@@ -6,7 +6,7 @@ import { rayAngle, type SegmentValues, segmentMeans } from '../core/segments.ts'
 import { angleFrom } from '../core/sliceMarks.ts';
 import { type Analysis, areaOf, countedSlices, imageAt, sliceAt } from '../state/analysis.ts';
 import { skippedSlices, thicknessesOf } from '../state/discs.ts';
-import { stackWarnings } from '../state/functionResults.ts';
+import { stackWarnings } from '../state/missing.ts';
 import { segmentedSlices } from '../state/wallMaps.ts';
 import {
   gridClasses,

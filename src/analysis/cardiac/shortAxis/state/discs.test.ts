@@ -59,6 +59,8 @@ describe('a heart', () => {
     ['with a slice at another angle', changed([4], { plane: TILTED }), 7, 'снят под другим углом (серия 5)'],
     ['without a slice', SLICES.toSpliced(4, 1).map((z) => atLevel(z)), 7, 'Не хватает срезов (между 4–5)'],
     ['with a slice taken again 2 mm off', [...changed([], {}), atLevel(4.2)], 8],
+    ['with a slice that a breath has moved', SLICES.map((z) => atLevel(z === 4 ? 4.6 : z)), 8],
+    ['with half of the beat', changed(SLICES, { phases: 14 }), 8, 'Снято только 49 % сердечного цикла'],
     ['in one series, without a slice', [heartCine({ ...small, lacks: ({ slice }) => slice === 3 })], 7, '(между 3–4)'],
     ['in one series, without an image', [whole], 8, 'не хватает снимков (1)', (images) => images.toSpliced(77, 1)],
     ['stored twice', [whole], 8, undefined, (images) => twice(images, () => true)],
@@ -72,7 +74,7 @@ describe('a heart', () => {
   ])('%s has its volumes, and tells what it lacks', async (_name, series, nz, told, change = (images) => images) => {
     const a = outlined(change(await readStudy(heartStudy(...series))));
     const r = results(a)!;
-    expect([a.nz, a.nt, r.edv, r.esv, r.rvedv].map(Math.round)).toEqual([nz, 25, 100, 40, 100]);
+    expect([a.nz, a.nt, r.edv, r.esv, r.rvedv].map(Math.round)).toEqual([nz, series[0]!.phases, 100, 40, 100]);
     const doubts = warnings(a, r).filter((text) => !text.includes('Обведены не все фазы'));
     if (told) expect([doubts.join(), functionLines(a, r).join()]).toEqual(Array(2).fill(expect.stringContaining(told)));
     else expect(doubts).toEqual([]);

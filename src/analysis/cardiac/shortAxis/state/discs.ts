@@ -1,7 +1,5 @@
 /** Volumes by the method of discs: each slice stands for its own thickness, and a gap is shared by its neighbours. */
-import { dot } from '../../../../base/geometry/vectors.ts';
 import { thicknesses } from '../../../../viewer/measurements/spatial/grownGeometry.ts';
-import { unitNormal } from '../../series/slices.ts';
 import { LBL, labelAt, talliesOf } from '../core/labels.ts';
 import { type Analysis, areaOf, counted, leftOut, levelOf, sliceAt, upTo } from './analysis.ts';
 
@@ -10,14 +8,6 @@ export type Volumes = Record<'lv' | 'myo' | 'rv', number>;
 
 /** Millimetres, by slice. */
 export const thicknessesOf = ({ stacks, spacing }: Analysis): number[] => thicknesses(stacks[0]!.images, spacing);
-
-/** Slices behind which others are missing. */
-export function gapsIn({ stacks, spacing }: Analysis): number[] {
-  const { images } = stacks[0]!;
-  const normal = unitNormal(images[0]!);
-  const levels = images.map(({ position }) => dot(position, normal));
-  return upTo(images.length - 1).filter((z) => levels[z + 1]! - levels[z]! > 1.5 * spacing);
-}
 
 /** A wall without a cavity: its inner line was deleted. */
 function isFilled(a: Analysis, t: number, z: number): boolean {

@@ -18,7 +18,8 @@ import {
   triggerTimes,
   upTo,
 } from './analysis.ts';
-import { gapsIn, skippedSlices, thicknessesOf, type Volumes, volumes } from './discs.ts';
+import { thicknessesOf, type Volumes, volumes } from './discs.ts';
+import { scanWarnings, skippedWarnings } from './missing.ts';
 
 type Limits = readonly [low: number, high: number];
 /** Adults, steady-state free precession, mean ± 2 SD; papillary muscles and trabeculae count as blood. */
@@ -272,35 +273,12 @@ function brokenRv(a: Analysis, { vols, ed, rved }: Pick<FunctionResults, 'vols' 
   });
 }
 
-/** What the stack lacks. */
-export function stackWarnings(a: Analysis): string[] {
-  const gaps = gapsIn(a).map((z) => `${z + 1}–${z + 2}`);
-  const strays = a.candidate.strays?.map(({ seriesNumber }) => seriesNumber) ?? [];
-  return [
-    gaps.length > 0 && `Не хватает срезов (между ${gaps.join(', ')}): объём там взят по соседним срезам.`,
-    strays.length > 0 && `Срез не учтён: он снят под другим углом (серия ${strays.join(', ')}).`,
-  ].filter((text) => typeof text === 'string');
-}
-
-function skippedWarnings(a: Analysis, { ed, es, rved, rves }: KeyPhases): string[] {
-  const skipped = (cavity: 'lv' | 'rv', phases: number[]) => {
-    const slices = upTo(a.nz).filter((z) => phases.some((t) => skippedSlices(a, t, cavity).includes(z)));
-    return slices.map((z) => z + 1).join(', ');
-  };
-  const [left, right] = [skipped('lv', [ed, es]), skipped('rv', [rved, rves])];
-  return [
-    left && `Полость ЛЖ обведена не на всех срезах: нет контура на ${left}. Объём там взят по соседним срезам.`,
-    right && `Полость ПЖ обведена не на всех срезах: нет контура на ${right}. Объём там взят по соседним срезам.`,
-  ].filter((text) => text !== '');
-}
-
 export function warnings(a: Analysis, r: FunctionResults): string[] {
   const broken = brokenRv(a, r);
   const { done, ed, es, edv, esv, rvedv, rvesv } = r;
   const [diastole, systole] = [countedCavities(a, ed).length, countedCavities(a, es).length];
   return [
-    ...stackWarnings(a),
-    a.lent > 0 && `В части фаз не хватает снимков (${a.lent}): вместо них взяты снимки соседних фаз.`,
+    ...scanWarnings(a),
     done === 1 &&
       'Обведена одна фаза: ударный объём и фракция выброса появятся, когда будут обведены диастола и систола.',
     done > 1 &&

@@ -1,0 +1,55 @@
+/** What a scan and its contours lack, in the words of the panel and the report. */
+import { sortedAlongNormal } from '../../series/slices.ts';
+import { beatOf } from '../../shared/phaseMatch.ts';
+import { type Analysis, firstImage, type KeyPhases, triggerTimes, upTo } from './analysis.ts';
+import { skippedSlices } from './discs.ts';
+
+/** Slices behind which others are missing. */
+function gapsIn({ stacks, spacing }: Analysis): number[] {
+  const { gaps } = sortedAlongNormal(stacks[0]!.images);
+  // A breath that moved a slice away from one neighbour has brought it nearer to the other.
+  const nearer = (z: number) => Math.max(0, spacing - (gaps[z] ?? spacing));
+  return upTo(gaps.length).filter((z) => gaps[z]! - nearer(z - 1) - nearer(z + 1) > 1.5 * spacing);
+}
+
+/** Scans that wait for each beat leave out its last tenth or two. */
+const LEAST_OF_BEAT = 0.75;
+
+/** The part of the heart cycle that the phases show; NaN when the files don't tell. */
+function shareOfBeat(a: Analysis): number {
+  const times = triggerTimes(a).map((time) => time ?? Number.NaN);
+  const span = Math.max(...times) - Math.min(...times);
+  return (span * a.nt) / (a.nt - 1) / beatOf(firstImage(a));
+}
+
+/** What the stack lacks. */
+export function stackWarnings(a: Analysis): string[] {
+  const gaps = gapsIn(a).map((z) => `${z + 1}–${z + 2}`);
+  const strays = a.candidate.strays?.map(({ seriesNumber }) => seriesNumber) ?? [];
+  return [
+    gaps.length > 0 && `Не хватает срезов (между ${gaps.join(', ')}): объём там взят по соседним срезам.`,
+    strays.length > 0 && `Срез не учтён: он снят под другим углом (серия ${strays.join(', ')}).`,
+  ].filter((text) => typeof text === 'string');
+}
+
+export function scanWarnings(a: Analysis): string[] {
+  const share = shareOfBeat(a);
+  return [
+    ...stackWarnings(a),
+    share < LEAST_OF_BEAT &&
+      `Снято только ${Math.round(100 * share)} % сердечного цикла: диастола или систола могли в него не попасть.`,
+    a.lent > 0 && `В части фаз не хватает снимков (${a.lent}): вместо них взяты снимки соседних фаз.`,
+  ].filter((text) => typeof text === 'string');
+}
+
+export function skippedWarnings(a: Analysis, { ed, es, rved, rves }: KeyPhases): string[] {
+  const skipped = (cavity: 'lv' | 'rv', phases: number[]) => {
+    const slices = upTo(a.nz).filter((z) => phases.some((t) => skippedSlices(a, t, cavity).includes(z)));
+    return slices.map((z) => z + 1).join(', ');
+  };
+  const [left, right] = [skipped('lv', [ed, es]), skipped('rv', [rved, rves])];
+  return [
+    left && `Полость ЛЖ обведена не на всех срезах: нет контура на ${left}. Объём там взят по соседним срезам.`,
+    right && `Полость ПЖ обведена не на всех срезах: нет контура на ${right}. Объём там взят по соседним срезам.`,
+  ].filter((text) => text !== '');
+}
