@@ -72,7 +72,7 @@ test('a study goes to dcmqrscp, is found by its Cyrillic name, and comes back un
   await api.net.setConfig({ enabled: false });
   expect((await api.pacs.retrieve('p', '1.2')).error).toMatch(/^Включите приём DICOM/);
   await api.pacs.saveNode({ ...node, aeTitle: 'OTHER' });
-  expect((await api.pacs.echo('p')).error).toMatch(/^PACS отклонил соединение/);
+  expect((await api.pacs.echo('p')).error).toMatch(/^Неверный AE Title узла/);
 });
 
 test('files go to storescp bit for bit in their own syntax; what it refuses or what is unreadable is counted', async () => {

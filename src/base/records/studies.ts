@@ -136,8 +136,8 @@ export interface ImportResult {
   noRoom?: boolean;
   /** UIDs of the studies that the files belong to. */
   studies: string[];
-  /** Archives that could not be unpacked; absent when there were none. */
-  archivesFailed?: number;
+  /** Archives that could not be unpacked, and why; absent when there were none. */
+  archivesFailed?: { name: string; error: string }[];
 }
 
 export interface ImportProgress {

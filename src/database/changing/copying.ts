@@ -1,7 +1,7 @@
 /** Copies studies into the database and tells how it went. */
 
 import type { ImportResult } from '../../base/records/studies.ts';
-import { T } from '../../i18n/language.ts';
+import { quoted, T } from '../../i18n/language.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { copySummary } from '../../kit/wording/copySummary.ts';
 import { showCopied } from '../list/content.ts';
@@ -11,8 +11,13 @@ import { bringIntoView } from '../list/table.ts';
 import { stopPatientSearch } from '../savedSearches/patientView.ts';
 import { state } from '../state.ts';
 
-const archivesText = ({ archivesFailed }: ImportResult) =>
-  archivesFailed ? `Не удалось распаковать архивов: ${archivesFailed}` : '';
+/** Each reason once, with the archives that it stopped when there were several. */
+function archivesText({ archivesFailed = [] }: ImportResult): string {
+  const reasons = [...new Set(archivesFailed.map(({ error }) => error))];
+  if (archivesFailed.length < 2) return reasons.join();
+  const namesOf = (reason: string) => archivesFailed.filter(({ error }) => error === reason).map(({ name }) => name);
+  return reasons.map((reason) => `${quoted(namesOf(reason).join(', '))}: ${reason}`).join(' · ');
+}
 
 export async function copyStudies(run: () => Promise<ImportResult | null>): Promise<ImportResult | null> {
   showStatus('Копирование…');

@@ -93,7 +93,7 @@ test('when the program ends while it copies many studies, only the one that was 
       });
     };
   });
-  void importStudies(program, [join(root, 'disc')]);
+  void importStudies(program, await program.intake.walk(join(root, 'disc')));
   await reached;
   await program.studies.save();
   rmSync(join(root, 'appData/quillora/database.json'));
@@ -127,7 +127,7 @@ test('images that a broken copy lacks are known, and come whichever way', async 
       return new Promise<never>(() => {});
     };
   });
-  void importStudies(program, [disc]);
+  void importStudies(program, await program.intake.walk(disc));
   await reached;
 
   const { api, sync, program: later } = await openDatabaseRig(root);
@@ -211,7 +211,10 @@ test('copies archives from fresh folders, one choice after another, and goes on 
     api.db.importDrop([await zip('bad.zip', encrypted), dirname(files[0]!)]),
     api.db.importDrop([await zip('good.zip'), 'relative', await zip('good.zip'), 7 as never]),
   ]);
-  expect(first).toMatchObject({ copied: 12, archivesFailed: 1 });
+  expect(first).toMatchObject({
+    copied: 12,
+    archivesFailed: [{ name: 'bad.zip', error: expect.stringContaining('паролем') }],
+  });
   expect(second).toEqual({ ...NONE, notDicom: 2, studies: [] });
   expect(steps).toEqual(['1/12', '11/12', '12/12', '1/2', '2/2']);
   expect(errors).toHaveLength(1);

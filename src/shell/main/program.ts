@@ -159,8 +159,10 @@ export interface Intake {
   expandPaths(paths: unknown[]): Promise<string[]>;
   /** With a folder: straight into it, with no reuse; the caller removes it. */
   unpackStudyArchive(archive: string, into?: string): Promise<string[]>;
-  /** Tells every window why an archive could not be unpacked. */
-  reportArchiveError(archive: string, error: unknown): void;
+  /** Tells every window why an archive could not be unpacked, and gives the text. */
+  reportArchiveError(archive: string, error: unknown): string;
+  /** What a chosen file or folder stands for. */
+  look(path: string): Promise<{ files: string[]; archives: string[] }>;
   isStudyArchive(file: string): boolean;
   /** The one place where the program keeps study files of its own, in Documents. */
   dataRoot(): string;

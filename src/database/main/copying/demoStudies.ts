@@ -45,7 +45,7 @@ export function offerDemoStudies(program: Program): void {
         await download(file);
         await intake.unpackStudyArchive(file, folder);
       } else await program.drawnDemo.write(folder, tell);
-      const { studies, failed } = await importStudies(program, [folder]);
+      const { studies, failed } = await importStudies(program, await intake.walk(folder));
       bridge.broadcast('db.onChanged');
       // The tutorial asks for images of all series.
       if (failed) throw new Error(`${failed} images could not be copied`);

@@ -1,5 +1,5 @@
-import { mkdtemp, rm, stat } from 'node:fs/promises';
-import { join } from 'node:path';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { basename, join } from 'node:path';
 import type { ImportResult } from '../../../base/records/studies.ts';
 import { createQueue } from '../../../shell/main/files/wholeFile.ts';
 import type { Program } from '../../../shell/main/program.ts';
@@ -12,28 +12,26 @@ export function createImportQueue(program: Program): (roots: string[]) => Promis
 
   async function importRoots(roots: string[]): Promise<ImportResult> {
     const unpacked: string[] = [];
-    let archivesFailed = 0;
+    const archivesFailed: { name: string; error: string }[] = [];
 
-    async function unpack(root: string): Promise<string | []> {
-      const isArchive = intake.isStudyArchive(root) && (await stat(root).catch(() => null))?.isFile();
-      if (!isArchive) return root;
+    async function unpack(archive: string): Promise<string[]> {
       const folder = await mkdtemp(join(platform.paths.temp, 'quillora-archive-'));
       unpacked.push(folder);
-      try {
-        await intake.unpackStudyArchive(root, folder);
-        return folder;
-      } catch (error) {
-        intake.reportArchiveError(root, error);
-        archivesFailed += 1;
+      return intake.unpackStudyArchive(archive, folder).catch((error) => {
+        archivesFailed.push({ name: basename(archive), error: intake.reportArchiveError(archive, error) });
         return [];
-      }
+      });
     }
 
     try {
-      const places: string[] = [];
-      for (const root of roots) places.push(...[await unpack(root)].flat());
-      const result = await importStudies(program, places, (progress) => bridge.broadcast('db.onProgress', progress));
-      return archivesFailed ? { ...result, archivesFailed } : result;
+      const files: string[] = [];
+      for (const root of roots) {
+        const found = await intake.look(root);
+        files.push(...found.files);
+        for (const archive of found.archives) files.push(...(await unpack(archive)));
+      }
+      const result = await importStudies(program, files, (progress) => bridge.broadcast('db.onProgress', progress));
+      return archivesFailed.length ? { ...result, archivesFailed } : result;
     } finally {
       for (const folder of unpacked) await rm(folder, { recursive: true, force: true }).catch(() => {});
       // Also after a failure: what was copied until then is there.

@@ -1,9 +1,8 @@
-import { stat } from 'node:fs/promises';
 import type { ImportProgress, ImportResult } from '../../../base/records/studies.ts';
 import type { CopyOutcome, StudyFiles } from '../../../base/records/studyFiles.ts';
-import type { Intake, Program } from '../../../shell/main/program.ts';
+import type { Program } from '../../../shell/main/program.ts';
 import { forgetCopying, noteAwaited, noteCopying } from '../files/awaited.ts';
-import { filesIn } from '../files/folderHeaders.ts';
+import { isOfStudies } from '../files/folderHeaders.ts';
 import { lacksCopied } from '../index/entries.ts';
 import { tellRenewed } from '../tellRenewed.ts';
 import { type Expected, lookAhead } from './lookAhead.ts';
@@ -11,14 +10,14 @@ import { createTargets } from './targets.ts';
 
 const FILES_AT_ONCE = 100;
 
-/** Copies folders and files into the database and puts their studies into the index. */
+/** Copies files into the database and puts their studies into the index. */
 export async function importStudies(
   program: Program,
-  roots: string[],
+  chosen: string[],
   progress: (progress: ImportProgress) => void = () => {},
 ): Promise<ImportResult> {
-  const { studies, studyFiles, intake } = program;
-  const files = (await Promise.all(roots.map((root) => filesAt(root, intake)))).flat();
+  const { studies, studyFiles } = program;
+  const files = [...new Set(chosen)].filter(isOfStudies);
   const counts: Omit<ImportResult, 'studies'> = { copied: 0, skipped: 0, notDicom: 0, failed: 0 };
   const expected = await lookAhead(studyFiles, studies.folder, files);
   const targets = createTargets(expected);
@@ -113,9 +112,3 @@ async function studiesOf(
 }
 
 const failed = (): CopyOutcome => ({ result: 'failed' });
-
-async function filesAt(root: string, intake: Intake): Promise<string[]> {
-  const found = await stat(root).catch(() => null);
-  if (found?.isDirectory()) return filesIn(intake, root);
-  return found?.isFile() ? [root] : [];
-}

@@ -9,10 +9,11 @@ const RECEIVED_LIST = 'received.json';
 /** Studies that are arriving now grow every few seconds. */
 const FOLDERS_KEPT = 4;
 
+export const isOfStudies = (file: string): boolean => basename(file) !== RECEIVED_LIST;
+
 /** The files of studies below a folder. */
-export async function filesIn({ walk }: Intake, folder: string): Promise<string[]> {
-  return (await walk(folder)).filter((path) => basename(path) !== RECEIVED_LIST);
-}
+export const filesIn = async ({ walk }: Intake, folder: string): Promise<string[]> =>
+  (await walk(folder)).filter(isOfStudies);
 
 export interface FolderContent {
   files: string[];

@@ -5,7 +5,15 @@ import { Association, type Context } from './association.ts';
 import { COMMAND, SOP_CLASS, STATUS } from './command.ts';
 import { Connection } from './connection.ts';
 import { DimseError } from './errors.ts';
-import { CONTEXT_RESULT, decodeAccept, encodeRequest, PDU, type ProposedContext, type Titles } from './pdu.ts';
+import {
+  CONTEXT_RESULT,
+  decodeAccept,
+  encodeRequest,
+  PDU,
+  type ProposedContext,
+  rejectionOf,
+  type Titles,
+} from './pdu.ts';
 
 /** Context IDs are the odd numbers of one byte. */
 export const MOST_CONTEXTS = 128;
@@ -47,7 +55,7 @@ async function negotiate(connection: Connection, peer: Peer, options: ConnectOpt
   const { type, body } = await connection.read(ASSOCIATION_MS);
   if (type === PDU.associateReject) {
     connection.close();
-    throw new DimseError('rejected');
+    throw new DimseError(rejectionOf(Buffer.concat(body)));
   }
   if (type !== PDU.associateAccept) throw new DimseError('protocol', 'No association response');
   const { results, maxPdu } = decodeAccept(Buffer.concat(body));

@@ -1,8 +1,9 @@
 /**
  * Why an association ended early. `protocol`: the peer sent something that is no DICOM or breaks a limit; `closed`: the
- * connection ended without a release; `unsupported`: the peer accepted the association but not the service.
+ * connection ended without a release; `called` and `calling`: the peer doesn't know the title that it was called by, or
+ * ours; `unsupported`: the peer accepted the association but not the service.
  */
-export type Failure = 'protocol' | 'timeout' | 'aborted' | 'closed' | 'rejected' | 'unsupported';
+export type Failure = 'protocol' | 'timeout' | 'aborted' | 'closed' | 'rejected' | 'called' | 'calling' | 'unsupported';
 
 export class DimseError extends Error {
   constructor(

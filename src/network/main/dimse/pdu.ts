@@ -1,5 +1,5 @@
 /** The protocol data units of the DICOM upper layer (PS3.8, section 9.3), as bytes and as records. */
-import { DimseError, parsing } from './errors.ts';
+import { DimseError, type Failure, parsing } from './errors.ts';
 
 export const PDU = {
   associateRequest: 1,
@@ -123,6 +123,15 @@ export function encodeAccept(titles: Titles, results: ContextResult[]): Buffer {
     item(ITEM.contextResult, Buffer.of(id, 0, result, 0), item(ITEM.transferSyntax, ascii(transferSyntax))),
   );
   return associate(PDU.associateAccept, titles, contexts, []);
+}
+
+const BY_USER = 1;
+const REASONS: Record<number, Failure> = { 3: 'calling', 7: 'called' };
+
+/** Why a peer refused the association: a reserved byte, the result, who refused and the reason. */
+export function rejectionOf(body: Buffer): Failure {
+  const [, , source, reason = 0] = body;
+  return (source === BY_USER && REASONS[reason]) || 'rejected';
 }
 
 /** Permanent, by the service user, no reason given. */

@@ -9,7 +9,8 @@ import { extractStudyArchive } from './tar.ts';
 import { walk } from './walk.ts';
 import { unzip, ZIP_PASSWORD_TEXT } from './zip.ts';
 
-const ARCHIVE_ENDING = /\.(zip|rar|7z|cab|tar(\.(gz|bz2|xz|zst))?|tgz|tbz2?|txz|tzst)$/i;
+/** Disc images among them: the system's tool unpacks those, too. */
+const ARCHIVE_ENDING = /\.(zip|rar|7z|cab|iso|tar(\.(gz|bz2|xz|zst))?|tgz|tbz2?|txz|tzst)$/i;
 
 export function isStudyArchive(file: string): boolean {
   return ARCHIVE_ENDING.test(file);
@@ -71,7 +72,9 @@ export function createArchives(program: Program): Pick<Intake, 'unpackStudyArchi
       const fault = error instanceof ArchiveError ? error.fault : isDiskFull(error) ? 'no room' : 'failed';
       // The extractor's own words hold names of files, and those hold names of patients.
       program.log.record('archive', fault);
-      program.bridge.broadcast('onZipProgress', { name: basename(archive), error: program.language.T(textOf(fault)) });
+      const text = program.language.T(textOf(fault));
+      program.bridge.broadcast('onZipProgress', { name: basename(archive), error: text });
+      return text;
     },
   };
 }

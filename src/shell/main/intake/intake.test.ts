@@ -9,7 +9,7 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs';
-import { dirname, join, relative } from 'node:path';
+import { basename, dirname, join, relative } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { openProgramRig, testFolder } from '../../../../test/programRig.ts';
 import { encrypted, replaceText, writeZip } from '../../../../test/zips.ts';
@@ -39,19 +39,32 @@ function wrongSum(bytes: Buffer): Buffer {
   return bytes;
 }
 
-test('a folder gives its visible regular files, archives as they are, and only those may be read', async () => {
+test('a folder of archives gives what they hold, an image of a disc its files, and a table of contents its disc', async () => {
+  const { api, source } = openIntakeRig();
+  const namesOf = async (path: string) => (await api.expandPaths([path])).map((file) => basename(file)).sort();
+  mkdirSync(join(source, 'zips'));
+  for (const name of ['a', 'b']) await writeZip(join(source, `zips/${name}.zip`), { [`${name}.dcm`]: name });
+  expect(await namesOf(join(source, 'zips'))).toEqual(['a.dcm', 'b.dcm']);
+
+  const disc = join(source, 'disc');
+  writeFiles(disc, { DICOMDIR: '', 'DICOM/IM1': '1', 'VIEWER/viewer.zip': 'program' });
+  expect(await namesOf(join(disc, 'DICOMDIR'))).toEqual(['DICOMDIR', 'IM1', 'viewer.zip']);
+  execFileSync('bsdtar', ['-cf', join(source, 'disc.iso'), '--format', 'iso9660', '-C', disc, 'DICOMDIR', 'DICOM']);
+  expect(await namesOf(join(source, 'disc.iso'))).toEqual(['DICOMDIR', 'IM1']);
+});
+
+test('a folder gives its visible regular files, and what its archives hold, and only those may be read', async () => {
   const { api, platform, source } = openIntakeRig();
   writeFiles(source, {
     'a/1.dcm': '1',
     'a/.hidden': '',
     '.cache/2.dcm': '',
     '$RECYCLE.BIN/3.dcm': '',
-    'old.zip': 'zip',
   });
   symlinkSync(join(source, 'a'), join(source, 'link'));
   platform.answers.openFolder.push(source);
   const files = await api.openFolder();
-  expect(files.map((file) => relative(source, file)).sort()).toEqual(['a/1.dcm', 'old.zip']);
+  expect(files.map((file) => relative(source, file)).sort()).toEqual(['a/1.dcm']);
   expect(Buffer.from(await api.readFile(join(source, 'a/1.dcm'))).toString()).toBe('1');
   await expect(api.readFile(join(source, 'a/.hidden'))).rejects.toThrow('not an opened file');
   expect(await api.openFolder()).toEqual([]);

@@ -16,6 +16,8 @@ const TEXTS: Record<string, string> = {
   ENETUNREACH: SILENT,
   timeout: SILENT,
   rejected: 'PACS отклонил соединение: проверьте, что наш AE Title добавлен на PACS',
+  called: 'Неверный AE Title узла: у PACS он другой. Исправьте поле «AE Title» в «Узлах PACS»',
+  calling: 'PACS не знает нашего AE Title: попросите добавить его на PACS',
 };
 
 const errorText = (error: unknown) =>
