@@ -1,13 +1,22 @@
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { testFolder } from '../programRig.ts';
+import { type StudyDescription, writeStudy } from '../studies/study.ts';
 import { openViewer } from './openViewer.ts';
+import { startViewer } from './viewerPage.ts';
 
 const series = ['A', 'B', 'C'].map((description) => ({ description, slices: 30, rows: 8, cols: 8, phantom: 7 }));
 
-/** Closes the study, and opens it anew in a page for which seconds pass at once; goes on as soon as a part is there. */
+/**
+ * Closes the first study, and opens it anew in a page for which seconds pass at once; goes on as soon as a part is there.
+ * Others are open before.
+ */
 const openSlowly = `
-  const paths = app.images.map(({ filePath }) => filePath);
+  const [paths, ...others] = app.studies.map(({ uid }) =>
+    app.images.filter(({ studyUid }) => studyUid === uid).map(({ filePath }) => filePath));
   clearStudy('');
   localStorage.clear();
+  for (const other of others) await loadPaths(other);
   const { now } = performance;
   performance.now = () => now.call(performance) * 1000;
   // The rest may follow before any timer runs.
@@ -21,20 +30,39 @@ const openSlowly = `
   });
   const loading = loadPaths(paths);
   await begun;
-  const part = app.studies[0].series.map(({ desc }) => desc);
+  const part = app.studies.at(-1).series.map(({ desc }) => desc);
 `;
 
-test('a series can be read while the others are still being opened', async () => {
-  const run = await openViewer({ series });
+test.each<[string, StudyDescription[]]>([
+  ['an empty window', []],
+  ['place of another patient', [{ patient: { name: 'Other', id: 'O' }, series: [{ slices: 4 }] }]],
+])('a series can be read in %s while the others are still being opened', async (_, others) => {
+  const run = await openViewer({ series }, ...others);
   expect(
     await run(`${openSlowly}
       const [viewport] = viewports();
       dispatchEvent(new WheelEvent('wheel'));
       viewport.step(5);
       await loading;
-      return [part, app.layout, viewport.series.desc, viewport.index, app.studies[0].series.length, app.images.length];
+      const { length } = app.studies.at(-1).series;
+      return [part, app.layout, viewport.series.desc, viewport.index, length, app.studies.length];
     `),
-  ).toEqual([['A'], '1x1', 'A', 20, 3, 90]);
+  ).toEqual([['A'], '1x1', 'A', 20, 3, 1 + others.length]);
+});
+
+test('another patient who is asked for while a long study is being opened takes its place', async () => {
+  const viewer = await startViewer({ series: [{ slices: 2 }] });
+  const folder = testFolder();
+  const write = (name: string, slices: number) =>
+    writeStudy(join(folder, name), { patient: { name, id: name }, series: [{ slices, rows: 8, cols: 8 }] });
+  for (const { uid, files } of [await write('Long', 800), await write('Next', 3)])
+    viewer.program.viewerOpening.open(files, { focusStudy: uid });
+  await viewer.until(({ app }) => app.active?.image?.patientName === 'Next');
+  await viewer.run(({ loadPaths }) => loadPaths([], { appendStudy: '' }));
+  expect(await viewer.run(({ app }) => app.studies.map(({ patientName }) => patientName))).toEqual([
+    expect.anything(),
+    'Next',
+  ]);
 });
 
 test('a study whose files can no longer be read is not taken for complete', async () => {

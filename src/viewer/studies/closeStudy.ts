@@ -59,6 +59,13 @@ export async function closeStudy(study: StudyRecord): Promise<void> {
   showStatus((await saving) ? done : NOT_SAVED);
 }
 
+/** Without a word, since another one comes. */
+export function dropStudy(study: StudyRecord): void {
+  void saveWork();
+  if (app.studies.length === 1) empty();
+  else drop(study);
+}
+
 function drop(study: StudyRecord): void {
   for (const key of app.measures.keys()) if (seriesOfMeasureKey(study, key)) app.measures.delete(key);
   forgetTurns(study);

@@ -9,7 +9,7 @@ import type { StudyFileTasks } from './studyFiles.worker.ts';
  * has for all files of the program.
  */
 const THREADS = 4;
-const FILES_AT_ONCE = 50;
+const FILES_AT_ONCE = 20;
 const STAMPS_AT_ONCE = 500;
 const LISTS_AT_ONCE = 20;
 const FOLDERS_AT_ONCE = 1000;
@@ -21,6 +21,7 @@ const LIMIT_MS = 60 * 60_000;
 export function openStudyFiles(resources: string, apart: StudyDatabase['apart']): StudyFiles {
   const pool = openWorkerPool<StudyFileTasks>(join(resources, 'main/studyFiles.worker.js'), THREADS);
   const limit = { limitMs: LIMIT_MS };
+  const first = true;
 
   const findAny = (lists: string[][]) =>
     inParts(lists, LISTS_AT_ONCE, (part) => pool.run('anyReachable', [part], limit));
@@ -28,8 +29,9 @@ export function openStudyFiles(resources: string, apart: StudyDatabase['apart'])
   return {
     readHeaders: async (files) =>
       apart(await inParts(files, FILES_AT_ONCE, (part) => pool.run('readHeaders', [part], limit))),
-    reachable: (files) => inParts(files, FILES_AT_ONCE, (part) => pool.run('reachable', [part], limit)),
-    filled: (files) => inParts(files, FILES_AT_ONCE, (part) => pool.run('filled', [part], limit)),
+    // Somebody waits for these to open a study, and nobody for the headers of a preview or an index.
+    reachable: (files) => inParts(files, FILES_AT_ONCE, (part) => pool.run('reachable', [part], { ...limit, first })),
+    filled: (files) => inParts(files, FILES_AT_ONCE, (part) => pool.run('filled', [part], { ...limit, first })),
     stamps: (files) => inParts(files, STAMPS_AT_ONCE, (part) => pool.run('stamps', [part], limit)),
     foldersIn: (folder) => pool.run('foldersIn', [folder], limit),
     copyingMarks: (folders) => inParts(folders, FOLDERS_AT_ONCE, (part) => pool.run('copyingMarks', [part], limit)),

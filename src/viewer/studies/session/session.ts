@@ -261,6 +261,26 @@ function layOver(viewport: Viewport, saved: SessionWindow | null | undefined): v
   if (series) void use('Fusion')?.start(viewport, series, over.settings);
 }
 
+/** For a study that the doctor reads already. As soon as this is kept, it takes the place of how he had left the study. */
+export function offerSession(study: StudyRecord): void {
+  const record = recordOf(study.uid);
+  if (!record) return;
+  const goBack = () => {
+    writeRecord(study.uid, JSON.stringify(record));
+    restoreSession(study).catch(reportError);
+  };
+  showNotice({
+    kind: NOTICE,
+    ms: NOTICE_MS,
+    holds: whileShown(study),
+    content: [
+      noticeClose(NOTICE),
+      el('b', { textContent: 'Исследование открыто целиком' }),
+      noticeButton(NOTICE, 'Вернуть прежние окна', goBack),
+    ],
+  });
+}
+
 const timeText = (at: number) =>
   new Date(at).toLocaleString('ru', { day: '2-digit', month: '2-digit', hour: '2-digit', minute: '2-digit' });
 

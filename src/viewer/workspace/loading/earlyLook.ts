@@ -3,16 +3,19 @@
 import type { ImageRecord } from '../../../base/records/images.ts';
 import { groupImages } from '../../../dicom/grouping/groupImages.ts';
 import { auxiliarySeries } from '../../../dicom/recognising/mainSeries.ts';
-import { studyKey } from '../../../dicom/recognising/samePatient.ts';
+import { keyOfStudy, studyKey } from '../../../dicom/recognising/samePatient.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
+import { viewerEvents } from '../../display/events.ts';
 import { setActive } from '../../display/grid/activeViewport.ts';
 import { setLayout } from '../../display/grid/grid.ts';
+import { leaveEveryMode } from '../../display/modes.ts';
 import { refreshUi } from '../../display/redraw.ts';
+import { setAwaiting } from '../../display/shown.ts';
 import { loadStudies } from '../../notes/saving.ts';
 import { renderSeriesList } from '../../studies/column/column.ts';
 import { regroup } from '../../studies/regroup.ts';
-import { hasSession } from '../../studies/session/session.ts';
+import { beginReading } from '../../studies/session/readingOrder.ts';
 import { reportOpen } from '../reportOpen.ts';
 
 declare module '../../display/app.ts' {
@@ -93,19 +96,26 @@ export class EarlyLook {
 
   #show(key: string, images: readonly ImageRecord[]): void {
     this.#study = key;
-    // Its viewports come back as they were left, and for that they need all of it.
-    if (hasSession(images[0]!.studyUid)) return;
+    const find = () => app.studies.find((study) => keyOfStudy(study) === key);
+    // More comes of a study that is open, and its viewports stay as they are.
+    if (find()) return;
+    viewerEvents.emit('beforeTurningAway');
+    leaveEveryMode();
+    app.hang = null;
+    viewerEvents.emit('hangChanged');
     this.#images = images;
     app.opening = true;
     app.images = [...app.images, ...images];
     regroup();
-    const [study] = app.studies;
+    const study = find();
     renderSeriesList();
     void loadStudies([study!.uid]);
     setLayout('1x1', { keepEmpty: true });
     const [viewport] = app.viewports;
     viewport!.setSeries(study!.series.find((series) => !auxiliarySeries(series))!);
     setActive(viewport!);
+    beginReading(study!);
+    setAwaiting(false);
     reportOpen();
     refreshUi();
     showStatus('Эту серию уже можно смотреть, остальные открываются');

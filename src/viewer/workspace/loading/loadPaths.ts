@@ -14,13 +14,13 @@ import { imagesOf, shownStudy, studiesInView, studiesOf, studyOf } from '../../d
 import { drawAll, refreshUi } from '../../display/redraw.ts';
 import { whenLayoutIsFree } from '../../mouse/heldLayout.ts';
 import { loadStudies } from '../../notes/saving.ts';
-import { clearStudy } from '../../studies/closeStudy.ts';
+import { clearStudy, dropStudy } from '../../studies/closeStudy.ts';
 import { renderSeriesList } from '../../studies/column/column.ts';
 import { offerCompare } from '../../studies/compare/offerCompare.ts';
 import { priorStudies } from '../../studies/compare/otherStudies.ts';
 import { regroup } from '../../studies/regroup.ts';
 import { beginReading, isLastRead } from '../../studies/session/readingOrder.ts';
-import { canFillGaps, hasSession, restoreSession } from '../../studies/session/session.ts';
+import { canFillGaps, hasSession, offerSession, restoreSession } from '../../studies/session/session.ts';
 import { showStudy } from '../../studies/showStudy.ts';
 import { noteGaps } from '../../studies/studyGaps.ts';
 import { reportOpen } from '../reportOpen.ts';
@@ -47,17 +47,32 @@ export interface LoadOptions {
 
 let chain: Promise<unknown> = Promise.resolve();
 
+interface Wish {
+  paths: readonly string[];
+  isGivenUp?: boolean;
+}
+/** What the window is to show, and has not read yet. */
+const wishes = new Set<Wish>();
+
+/** The last wish counts: whatever else is still to be read for the window is given up. */
+export function wishFor([first]: readonly string[]): void {
+  for (const wish of wishes) if (first && !wish.paths.includes(first)) wish.isGivenUp = true;
+}
+
 /**
  * Loads one after the other, so that a double click finds everything open the second time. In append mode gives the
  * number of images that were added or renewed.
  */
 export function loadPaths(paths: string[], options: LoadOptions = {}): Promise<number | undefined> {
-  const load = chain.then(() => loadNow(paths, options));
+  const wish: Wish = { paths };
+  if (options.appendStudy === undefined && !options.beside) wishes.add(wish);
+  const load = chain.then(() => loadNow(paths, options, wish)).finally(() => wishes.delete(wish));
   chain = load.catch(() => {});
   return load;
 }
 
-async function loadNow(paths: string[], options: LoadOptions): Promise<number | undefined> {
+async function loadNow(paths: string[], options: LoadOptions, wish: Wish): Promise<number | undefined> {
+  if (wish.isGivenUp) return undefined;
   if (options.appendStudy !== undefined)
     return options.renew ? renew(paths, options.appendStudy) : append(paths, options.appendStudy, !!options.derived);
   if (!paths.length) {
@@ -65,13 +80,28 @@ async function loadNow(paths: string[], options: LoadOptions): Promise<number | 
     return undefined;
   }
   showStatus('');
-  const apart = options.quiet || options.restoreSession === false;
-  const early = app.images.length || apart ? undefined : new EarlyLook();
-  const read = await readFiles(paths, { open: app.images, follow: (images) => early?.follow(images) });
-  early?.end();
-  if (read.images.length) await showNew(read, options, early);
-  else await nothingNew(paths, read, options);
+  const apart = options.quiet || options.beside || options.restoreSession === false;
+  const early = apart ? undefined : new EarlyLook();
+  try {
+    const read = await readFiles(paths, {
+      open: app.images,
+      follow: (images) => early?.follow(images),
+      isWanted: () => !wish.isGivenUp,
+    });
+    if (wish.isGivenUp) giveUp(early);
+    else if (read.images.length) await showNew(read, options, early);
+    else await nothingNew(paths, read, options);
+  } finally {
+    early?.end();
+  }
   return undefined;
+}
+
+/** Half a study must not stay behind as if it were all. */
+function giveUp(early: EarlyLook | undefined): void {
+  Progress.drop('open');
+  const begun = openStudy(early?.study);
+  if (begun) dropStudy(begun);
 }
 
 const openStudy = (uid: string | undefined) => app.studies.find((study) => study.uid === uid);
@@ -167,8 +197,10 @@ async function returnTo(study: StudyRecord | undefined, options: LoadOptions): P
   showStatus(T('Это исследование уже открыто'));
 }
 
-async function showOpened(study: StudyRecord, mayRestore: boolean): Promise<void> {
+async function showOpened(study: StudyRecord, mayRestore: boolean, early?: EarlyLook): Promise<void> {
   viewerEvents.emit('beforeTurningAway');
+  // Not before: what was only begun would be kept in place of how the study was left.
+  early?.end();
   if (mayRestore && (await restoreSession(study))) return;
   showStudy(study);
 }
@@ -176,7 +208,7 @@ async function showOpened(study: StudyRecord, mayRestore: boolean): Promise<void
 async function showNew(read: ReadFiles, options: LoadOptions, early?: EarlyLook): Promise<void> {
   const { images, unread } = read;
   Progress.finish('open', `${images.length} изобр.`);
-  const before = early ? [] : app.studies.map(({ uid }) => uid);
+  const before = app.studies.flatMap(({ uid }) => (uid === early?.study ? [] : uid));
   addImages(early?.rest(images) ?? images);
   regroup();
   const added = studiesOf(images);
@@ -192,10 +224,12 @@ async function showNew(read: ReadFiles, options: LoadOptions, early?: EarlyLook)
     (options.beside && studiesInView().length > 0) ||
     early?.reading ||
     (before.includes(study.uid) && isShown(study) && !canFillGaps());
-  // A study is begun early only when there is nothing to bring back; what was kept of it since is that beginning.
-  const mayRestore = options.restoreSession !== false && early?.study !== study.uid;
-  if (goesOn) drawAll();
-  else await showOpened(study, mayRestore);
+  if (!goesOn) await showOpened(study, options.restoreSession !== false, early);
+  else {
+    if (early?.reading) offerSession(study);
+    early?.end();
+    drawAll();
+  }
   reportOpen();
   for (const one of added) {
     // Without a UID the database couldn't tell it from others.

@@ -1,5 +1,6 @@
 /** What the main process and the doctor ask this window to open or close. */
 
+import { latestOnly } from '../../../base/latestOnly.ts';
 import type { ViewerOpenOptions } from '../../../base/records/opening.ts';
 import type { SeriesRecord, StudyRecord } from '../../../base/records/series.ts';
 import { resolveSavedSeries } from '../../../dicom/recognising/savedSeries.ts';
@@ -19,7 +20,7 @@ import { closeAllStudies, removeStudy } from '../../studies/closeStudy.ts';
 import { compareWithStored } from '../../studies/compare/compareStored.ts';
 import { compareWith } from '../../studies/compare/comparison.ts';
 import { emptyUntil } from '../monitors/secondScreen.ts';
-import { loadPaths } from './loadPaths.ts';
+import { loadPaths, wishFor } from './loadPaths.ts';
 import { inPlaceOfLast } from './secondWindow.ts';
 
 declare module '../../../kit/registry.ts' {
@@ -41,18 +42,30 @@ async function reported(work: unknown): Promise<void> {
 
 const openChosen = (choose: () => Promise<string[]>) => reported(choose().then((paths) => loadPaths(paths)));
 
-export const openFolder = () => openChosen(api.openFolder);
-const openFiles = () => openChosen(api.openFiles);
+const openInstead = (choose: () => Promise<string[]>) =>
+  openChosen(async () => {
+    const paths = await choose();
+    wishFor(paths);
+    return paths;
+  });
+
+export const openFolder = () => openInstead(api.openFolder);
+const openFiles = () => openInstead(api.openFiles);
 
 /** A dropped study takes the place of the open ones; with Alt it joins them. */
 export function openDropped(paths: string[], { altKey }: { altKey: boolean }): Promise<void> {
   return openChosen(async () => {
     const files = await api.expandPaths(paths);
     // An empty folder or a damaged archive takes nobody's place.
-    if (files.length && app.images.length && !altKey) await closeAllStudies('');
+    if (files.length && !altKey) {
+      wishFor(files);
+      if (app.images.length) await closeAllStudies('');
+    }
     return files;
   });
 }
+
+const orders = latestOnly();
 
 async function openOrdered(paths: string[], options: ViewerOpenOptions): Promise<void> {
   if (options.derivedStudy !== undefined) {
@@ -68,25 +81,32 @@ async function openOrdered(paths: string[], options: ViewerOpenOptions): Promise
   if (options.mode && options.newWindow) app.analysisWindow = true;
   const reading = app.active?.series?.uid;
   const apart = app.analysisWindow || options.mode === 'liver';
-  await withoutOthers(options.focusStudy, () =>
+  const isLast = orders.begin();
+  const load = () =>
     loadPaths(paths, {
       focusStudy: options.focusStudy,
       quiet: !!options.compare || apart,
       restoreSession: !apart,
-    }),
-  );
+    });
+  wishFor(paths);
+  await withoutOthers(options.focusStudy, load, isLast);
+  if (!isLast()) return;
   const study = app.studies.find(({ uid }) => uid === options.focusStudy);
   if (options.compare) await compareOrdered(options.compare, study, reading);
   else showOrdered(options, study);
 }
 
 /** The window comes forward at once. Until the study has been read, nobody sees the last patient's images in it. */
-async function withoutOthers(study: string | undefined, load: () => Promise<unknown>): Promise<void> {
+async function withoutOthers(
+  study: string | undefined,
+  load: () => Promise<unknown>,
+  isLast: () => boolean,
+): Promise<void> {
   const shown = app.viewports.flatMap(({ series }) => studyOf(series)?.uid ?? []);
   const awaits = shown.length > 0 && !shown.includes(study ?? '');
   if (awaits) viewerEvents.emit('beforeTurningAway');
   setAwaiting(awaits);
-  const read = load().finally(() => setAwaiting(false));
+  const read = load().finally(() => isLast() && setAwaiting(false));
   await (awaits ? emptyUntil(read) : read);
 }
 

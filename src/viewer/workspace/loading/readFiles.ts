@@ -42,9 +42,14 @@ interface Limits {
   onlyStudy?: string;
   /** Hears now and then what was read so far. */
   follow?(images: readonly ImageRecord[]): void;
+  /** Reading ends as soon as nobody wants it any more. */
+  isWanted?(): boolean;
 }
 
-export async function readFiles(paths: readonly string[], { open, onlyStudy, follow }: Limits): Promise<ReadFiles> {
+export async function readFiles(
+  paths: readonly string[],
+  { open, onlyStudy, follow, isWanted = () => true }: Limits,
+): Promise<ReadFiles> {
   const openPaths = new Set(open.map(({ filePath }) => filePath));
   const known = new Set(open.map(imageKey));
   const result: ReadFiles = { images: [], skipped: 0, unread: 0, damaged: 0, repeated: 0 };
@@ -59,7 +64,7 @@ export async function readFiles(paths: readonly string[], { open, onlyStudy, fol
     known.add(key);
     return onlyStudy === undefined || image.studyUid === onlyStudy;
   };
-  for (let from = 0; from < paths.length; from += BATCH) {
+  for (let from = 0; from < paths.length && isWanted(); from += BATCH) {
     if (onlyStudy === undefined) {
       Progress.set('open', 'Открытие исследования', from, paths.length);
       follow?.(result.images);
