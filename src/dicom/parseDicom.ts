@@ -1,6 +1,7 @@
 import type { DataSet } from 'dicom-parser';
-import type { ImageRecord } from '../base/records/images.ts';
+import type { DocumentKind, ImageRecord } from '../base/records/images.ts';
 import { DOUBLE_PIXELS, FLOAT_PIXELS, openDataSet } from './file/dataSet.ts';
+import { documentKind } from './file/documents.ts';
 import { integer, items, text } from './file/fields.ts';
 import { pictureSize } from './file/picture.ts';
 import { UNCOMPRESSED } from './file/syntaxes.ts';
@@ -48,15 +49,16 @@ export async function parseDicom(
 }
 
 /**
- * What is left of an image whose file ends too early: its place in the study, without a picture. Nothing when the file
- * is whole or no DICOM at all; "damaged" when it ends before it tells of a picture.
+ * What a file without a whole image is. One that ends too early leaves the image's place in the study, without a picture,
+ * or is just "damaged" when it doesn't even tell of one. Nothing when it is no DICOM at all.
  */
-export async function damagedImage(bytes: Uint8Array, filePath: string): Promise<ImageRecord | 'damaged' | undefined> {
-  const isWhole = await openDataSet(bytes).then(
-    () => true,
-    () => false,
-  );
-  const ds = isWhole ? undefined : await openDataSet(bytes, 'beginning').catch(() => undefined);
+export async function withoutImage(
+  bytes: Uint8Array,
+  filePath: string,
+): Promise<ImageRecord | DocumentKind | 'damaged' | undefined> {
+  const whole = await openDataSet(bytes).catch(() => undefined);
+  if (whole) return documentKind(whole);
+  const ds = await openDataSet(bytes, 'beginning').catch(() => undefined);
   if (!ds) return undefined;
   const size = pictureSize(ds);
   if (!size) return 'damaged';

@@ -221,3 +221,17 @@ test('a series larger than the memory for pixels shows every slice, there and ba
   `);
   expect(result).toEqual([[], true]);
 });
+
+test('a film, of which only the first frame is shown, never passes for the whole', async () => {
+  const run = await show({ description: 'clip', slices: 40, rows: 16, cols: 16, layout: 'multi-frame' });
+  const seen = await run(`
+    const says = (text) => text.includes('кадр 1 из 40');
+    commandOf('cine').run();
+    const cine = document.getElementById('status').textContent;
+    Export.open({ vp: viewports()[0] });
+    await until(() => document.querySelector('#export-dialog[open]'));
+    const card = viewports()[0].series.el.textContent;
+    return [texts('bl'), card, cine, document.getElementById('exp-source').textContent].map(says);
+  `);
+  expect(seen).toEqual([true, true, true, true]);
+});

@@ -252,11 +252,14 @@ export const DECODED_BY = [
 ] as const satisfies (keyof ImageRecord)[];
 type Found = 'supported' | 'error' | 'photometric' | 'pixels' | 'rgb' | 'overlays';
 
+/** Dose reports and other structured ones, PDF, and whatever else a study has without a picture. */
+export type DocumentKind = 'dose' | 'report' | 'pdf' | 'other';
+
 /**
- * The images of a file without their pixels: none in a file without a picture, "damaged" when it ends before it tells of
- * one, null when it can't be read.
+ * The images of a file without their pixels: none in a file that belongs to no study, the kind of a document, "damaged"
+ * when it ends before it tells of a picture, null when it can't be read.
  */
-export type FileImages = ImageRecord[] | 'damaged' | null;
+export type FileImages = ImageRecord[] | DocumentKind | 'damaged' | null;
 
 /** An image as its decoding sees it; it fills in what is missing and may correct the rest. */
 export type DecodableImage = Pick<ImageRecord, (typeof DECODED_BY)[number]> & Partial<Pick<ImageRecord, Found>>;

@@ -36,6 +36,7 @@ const liveStudy = (studyUid: string, { kind, patient, desc, got }: LiveTransfer)
   source: kind === 'pacs' ? 'pacs' : 'received',
   // Not known before the study is indexed.
   mods: '',
+  pictured: [],
   nseries: 0,
   patient: `st:${studyUid}`,
   recorded: `\n${patient}`,

@@ -100,10 +100,10 @@ export function testsOf(filters: ListFilters, shown: readonly string[]): Test[] 
 
 const MOST_BUTTONS = 5;
 
-/** The modalities of the database, the most frequent first; `more` when there are too many for a button each. */
+/** The modalities of the pictures in the database, the most frequent first; `more` when there are too many for a button each. */
 export function frequentModalities(all: readonly ListedStudy[]): { shown: string[]; more: boolean } {
   const counts = new Map<string, number>();
-  for (const study of all) for (const mod of modalitiesOf(study)) counts.set(mod, (counts.get(mod) ?? 0) + 1);
+  for (const { pictured } of all) for (const mod of pictured) counts.set(mod, (counts.get(mod) ?? 0) + 1);
   const mods = [...counts].sort(([, a], [, b]) => b - a).map(([mod]) => mod);
   return { shown: mods.slice(0, MOST_BUTTONS), more: mods.length > MOST_BUTTONS };
 }

@@ -1,12 +1,14 @@
 /** A study as the list shows it: the record of the index, and what is read from it often. */
 
-import type { StudyListEntry } from '../../base/records/studies.ts';
+import type { SeriesSummary, StudyListEntry } from '../../base/records/studies.ts';
 import { identitiesOf, personKey } from '../../dicom/recognising/samePatient.ts';
 import { plainName } from './naming.ts';
 
 export interface ListedStudy extends StudyListEntry {
-  /** The modalities of its series: "MR, PT". */
+  /** The modalities of its series, documents last: "MR, PT, SR". */
   mods: string;
+  /** Those without the documents. */
+  pictured: string[];
   nseries: number;
   /** Studies with the same key are folded into one row. */
   patient: string;
@@ -18,13 +20,19 @@ export interface ListedStudy extends StudyListEntry {
   live?: true;
 }
 
+const modalitiesIn = (series: SeriesSummary[]): string[] => [
+  ...new Set(series.flatMap(({ modality }) => modality || [])),
+];
+
 export function listedStudy(entry: StudyListEntry): ListedStudy {
   const series = Object.values(entry.series);
   const pictures = series.map(({ count }) => count);
-  const mods = [...new Set(series.map(({ modality }) => modality))].filter(Boolean).join(', ');
+  const pictured = modalitiesIn(series.filter(({ count }) => count));
+  const mods = [...new Set([...pictured, ...modalitiesIn(series)])].join(', ');
   return {
     ...entry,
     mods,
+    pictured,
     nseries: pictures.filter(Boolean).length,
     count: pictures.reduce((sum, count) => sum + count, 0),
     // Clinics give one ID to several people now and then, and nobody may disappear under another's name.

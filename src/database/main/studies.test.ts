@@ -295,10 +295,10 @@ test('gives the series of a study in order without counting as opening it', asyn
 test('documents of a study are kept with it, and are no pictures', async () => {
   const { api, root } = await openDatabaseRig();
   const document = (modality: string) => ({ tags: { Modality: modality, Rows: undefined, Columns: undefined } });
-  await writeStudy(join(root, 'disc'), { uid: '1.2', series: [...slices(3), document('SR'), document('PR')] });
+  await writeStudy(join(root, 'disc'), { uid: '1.2', series: [document('SR'), ...slices(3), document('PR')] });
   await api.db.importDrop([join(root, 'disc')]);
   const [entry] = await api.db.list();
-  expect(listedStudy(entry!)).toMatchObject({ count: 3, nseries: 1, mods: 'MR, SR, PR' });
+  expect(listedStudy(entry!)).toMatchObject({ count: 3, nseries: 1, mods: 'MR, SR, PR', pictured: ['MR'] });
   expect((await api.db.series('1.2')).map(({ files }) => files.length)).toEqual([3]);
   expect(await api.db.open('1.2')).toMatchObject({ files: { length: 5 }, missing: 0 });
 });

@@ -2,6 +2,7 @@
 
 import type { ImageRecord } from '../../base/records/images.ts';
 import type { StudySeries } from '../../base/records/studies.ts';
+import { frameText } from '../../dicom/recognising/shownFrame.ts';
 import { tagWindow } from '../../dicom/tags/tagWindow.ts';
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
@@ -158,7 +159,9 @@ export function startPreview(host: HTMLElement, open: (seriesUid: string, newWin
     // A slice that can't be read leaves its neighbour's picture, but never that of another series.
     if (slice || painted !== s) paint(slice);
     name.textContent = s.desc;
-    const position = `${s.desc ? ' · ' : ''}${index + 1} / ${s.files.length}`;
+    const position = [`${s.desc ? ' · ' : ''}${index + 1} / ${s.files.length}`, frameText(slice)]
+      .filter(Boolean)
+      .join(' · ');
     place.textContent = `${position}${slice ? '' : ' · не удалось прочитать снимок'}`;
   }
 

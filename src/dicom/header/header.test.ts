@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { encodeDataSet, privateBlock } from '../../../test/studies/elements.ts';
+import { type DataSet, encodeDataSet, privateBlock } from '../../../test/studies/elements.ts';
 import { SYNTAXES } from '../../../test/studies/file.ts';
 import { grouped } from '../../../test/studies/grouped.ts';
 import { noDecoder, readImage, readImages } from '../../../test/studies/images.ts';
@@ -17,6 +17,18 @@ const OWN_EADC = {
   WindowWidth: 1000,
 };
 
+/** Centimetres for each pixel. */
+const REGION: DataSet = {
+  RegionSpatialFormat: 1,
+  PhysicalUnitsXDirection: 3,
+  PhysicalUnitsYDirection: 3,
+  PhysicalDeltaX: 0.01,
+  PhysicalDeltaY: 0.02,
+};
+const scanned = (...regions: DataSet[]): SeriesDescription => ({
+  tags: { PixelSpacing: undefined, SequenceOfUltrasoundRegions: regions },
+});
+
 test.each<[string, SeriesDescription, Partial<ImageRecord>]>([
   ['a name', { tags: { PatientName: 'IVANOV^IVAN^^^' } }, { patientName: 'IVANOV IVAN' }],
   [
@@ -29,6 +41,8 @@ test.each<[string, SeriesDescription, Partial<ImageRecord>]>([
     { tags: { StudyInstanceUID: null, SeriesInstanceUID: undefined } },
     { studyUid: 'unknown', seriesUid: 'unknown' },
   ],
+  ['ultrasound', scanned(REGION), { rowSpacing: 0.2, colSpacing: 0.1 }],
+  ['ultrasound beside its Doppler curve', scanned(REGION, { ...REGION, RegionSpatialFormat: 3 }), { colSpacing: 0 }],
   ['one spacing', { tags: { PixelSpacing: '0.5' } }, { rowSpacing: 0, colSpacing: 0 }],
   ['a decimal comma', { tags: { PixelSpacing: ['1,5', '1,5'] } }, { rowSpacing: 0, colSpacing: 0 }],
   [

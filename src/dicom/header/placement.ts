@@ -2,7 +2,7 @@
 import type { DataSet } from 'dicom-parser';
 import type { ImageRecord } from '../../base/records/images.ts';
 import type { PatientPoint, Vector } from '../../base/records/points.ts';
-import { decimal, num, text, texts } from '../file/fields.ts';
+import { binary, decimal, items, num, numAny, text, texts } from '../file/fields.ts';
 
 const POSITION = 'x00200032';
 const ORIENTATION = 'x00200037';
@@ -39,6 +39,25 @@ export function spacingPair(row = 0, col = 0): Spacing {
   return row > 0 && col > 0 ? { rowSpacing: row, colSpacing: col } : { rowSpacing: 0, colSpacing: 0 };
 }
 
+const ULTRASOUND_REGIONS = 'x00186011';
+const TWO_DIMENSIONAL = 1;
+const CENTIMETRES = 3;
+
+/**
+ * Millimetres as the ultrasound device calibrated them. Nothing when the picture has parts of another scale, or curves
+ * over time: a length there would be wrong.
+ */
+function ultrasoundSpacing(ds: DataSet): Spacing | undefined {
+  const [first, ...others] = items(ds, ULTRASOUND_REGIONS).map((region) => {
+    const isPlane = binary(region, 'x00186012', 'US') === TWO_DIMENSIONAL;
+    const isMeasured = ['x00186024', 'x00186026'].every((tag) => binary(region, tag, 'US') === CENTIMETRES);
+    const millimetres = (tag: string) => 10 * Math.abs(numAny(region, tag, 'FD') ?? 0);
+    return isPlane && isMeasured ? spacingPair(millimetres('x0018602e'), millimetres('x0018602c')) : spacingPair();
+  });
+  const isSame = (one: Spacing) => one.rowSpacing === first!.rowSpacing && one.colSpacing === first!.colSpacing;
+  return first?.rowSpacing && others.every(isSame) ? first : undefined;
+}
+
 export function spacingOf(ds: DataSet): Spacing & Pick<ImageRecord, 'onDetector'> {
   const own = spacingPair(num(ds, PIXEL_SPACING), num(ds, PIXEL_SPACING, 1));
   const atDetector = num(ds, DETECTOR_SPACING) ?? 0;
@@ -46,6 +65,8 @@ export function spacingOf(ds: DataSet): Spacing & Pick<ImageRecord, 'onDetector'
     const same = atDetector > 0 && Math.abs(own.rowSpacing - atDetector) < 0.0001;
     return { ...own, onDetector: same && !text(ds, CALIBRATION) };
   }
+  const scanned = ultrasoundSpacing(ds);
+  if (scanned) return { ...scanned, onDetector: false };
   const scale = Math.max(1, num(ds, MAGNIFICATION) ?? 1);
   return {
     ...spacingPair(atDetector / scale, (num(ds, DETECTOR_SPACING, 1) ?? 0) / scale),

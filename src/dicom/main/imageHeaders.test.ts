@@ -24,7 +24,6 @@ test.each<[string, SeriesDescription]>([
   ['a long header', { tags: LONG_ELEMENT }],
   ['a spine slice, which has a digest of all its bytes', { tags: { BodyPartExamined: 'LSPINE' } }],
   ['a radiograph', { modality: 'DX', tags: { WindowCenter: [500, 700], WindowWidth: [900, 300] } }],
-  ['no picture', { tags: { Rows: undefined } }],
 ])('the beginning of a file tells as much as the whole: %s', async (_, series) => {
   const [made] = await makeStudy({ series: [{ rows: 256, phantom: grain(500, 400), ...series }] });
   const file = join(testFolder(), 'image.dcm');
@@ -47,4 +46,17 @@ test('an image whose file was cut keeps its place, and is never taken for someth
   ]);
   expect(await read(made!.bytes.subarray(0, 600))).toBe('damaged');
   expect(await read('no image')).toEqual([]);
+});
+
+test.each([
+  ['88.67', 'dose'],
+  ['88.33', 'report'],
+  ['104.1', 'pdf'],
+  ['11.1', 'other'],
+])('a file of class %s is called by its name: %s', async (sopClass, kind) => {
+  const tags = { SOPClassUID: `1.2.840.10008.5.1.4.1.1.${sopClass}`, Rows: undefined, Columns: undefined };
+  const [made] = await makeStudy({ series: [{ tags }] });
+  const file = join(testFolder(), 'document.dcm');
+  writeFileSync(file, made!.bytes);
+  expect(await imageHeaders(file)).toBe(kind);
 });

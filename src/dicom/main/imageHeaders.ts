@@ -1,9 +1,8 @@
 /** The records of a file's images for a page, read from as little of the file as tells them. */
 import type { FileImages, ImageRecord } from '../../base/records/images.ts';
-import { damagedImage, parseDicom } from '../parseDicom.ts';
+import { parseDicom, withoutImage } from '../parseDicom.ts';
 import { type FilePiece, filePieces } from './filePieces.ts';
 
-/** Nothing for a file without a picture; null for one that can't be read. */
 export async function imageHeaders(file: string): Promise<FileImages> {
   try {
     let last: Uint8Array | undefined;
@@ -12,7 +11,7 @@ export async function imageHeaders(file: string): Promise<FileImages> {
       if (images) return images;
       last = piece.bytes;
     }
-    const rest = last && (await damagedImage(last, file).catch(() => undefined));
+    const rest = last && (await withoutImage(last, file).catch(() => undefined));
     return typeof rest === 'object' ? [rest] : (rest ?? []);
   } catch {
     return null;

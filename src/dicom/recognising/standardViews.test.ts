@@ -17,6 +17,9 @@ test('a front and a side view of one part of the body are a pair, in one series 
     const places = made.series.flatMap((series) => series.images.map((img, index) => ({ series, img, index })));
     expect(xrayPair(made)).toEqual([places[1], places[0]]);
   }
+  // A chest has no side.
+  const plain = await Promise.all(['LL', 'PA'].map((view) => chest(view, { Laterality: undefined })));
+  expect(xrayPair(study(plain))?.map(({ index }) => index)).toEqual([1, 0]);
   expect(xrayPair(study([side, front], [front]))).toBeUndefined();
   expect(xrayPair(study([front], [front]))).toBeUndefined();
   const scout = study([side], [front]);

@@ -12,14 +12,14 @@ export interface ImagePlace {
 
 const MAMMOGRAPHY = ['R-CC', 'L-CC', 'R-MLO', 'L-MLO'] as const;
 
-/** Nothing unless the study is just these two images of one part and side of the body. */
+/** Nothing unless the study is just these two images of one part of the body, which has one side or none: a chest. */
 export function xrayPair({ series }: StudyRecord): [front: ImagePlace, side: ImagePlace] | undefined {
   if (series.length > 2 || series.some(({ localizer }) => localizer)) return undefined;
   const places = series.flatMap(placesOf);
   const [first, second] = places.map(({ img }) => img);
   if (places.length !== 2 || !isPlainProjection(first!) || !isPlainProjection(second!)) return undefined;
   if (!first.bodyPart || first.bodyPart !== second.bodyPart) return undefined;
-  if (!first.radiograph.laterality || first.radiograph.laterality !== second.radiograph.laterality) return undefined;
+  if (first.radiograph.laterality !== second.radiograph.laterality) return undefined;
   const shows = (views: string[]) => places.find(({ img }) => views.includes(img.radiograph!.view));
   const front = shows(['AP', 'PA']);
   const side = shows(['LAT', 'LL', 'RL']);

@@ -5,6 +5,7 @@ import type { ViewState } from '../../base/records/views.ts';
 import type { ColourTable } from '../../dicom/painting/colourTables.ts';
 import { paintImage } from '../../dicom/painting/paintImage.ts';
 import { withoutOverlays } from '../../dicom/pixels/overlays.ts';
+import { frameText } from '../../dicom/recognising/shownFrame.ts';
 import { app } from '../../viewer/display/app.ts';
 import { tableFor } from '../../viewer/display/frame/drawFrame.ts';
 import { studyOf } from '../../viewer/display/openStudies.ts';
@@ -105,7 +106,7 @@ export async function renderSlice(
       drawMark(context, inMarkUnits, image, mark.type === 'text' ? { ...mark, text: mask(mark.text ?? '') } : mark);
   }
   context.resetTransform();
-  const slice = [`${index + 1} / ${stack.count}`, slabText(image)].filter(Boolean).join(' · ');
+  const slice = [`${index + 1} / ${stack.count}`, frameText(image), slabText(image)].filter(Boolean).join(' · ');
   if (options.labels) drawPictureLabels(context, image, t, slice);
   return context.canvas;
 }

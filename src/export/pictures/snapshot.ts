@@ -4,6 +4,7 @@ import type { Measurement, VertebraLabel } from '../../base/records/measurements
 import type { SeriesRecord } from '../../base/records/series.ts';
 import type { ViewState } from '../../base/records/views.ts';
 import type { Orientation, SlabSetting, SliceStack } from '../../base/records/volumes.ts';
+import { frameText } from '../../dicom/recognising/shownFrame.ts';
 import { app } from '../../viewer/display/app.ts';
 import { viewTags } from '../../viewer/display/viewport/header.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
@@ -108,7 +109,7 @@ export function snapshot(viewport: Viewport, index?: number, zoomed = !!viewport
     preset: viewport.preset,
     orientation: viewport.orientation,
     slab: { ...viewport.slab },
-    tags: viewTags(viewport),
+    tags: [frameText(viewport.image), ...viewTags(viewport)].filter(Boolean),
     shown: zoomed ? copyOffScreen(viewport) : undefined,
     markup: snapshotPictureMarkup(viewport, index),
   };

@@ -1,7 +1,16 @@
 /** Which slices a video shows, and how large. */
+import type { SliceStack } from '../../base/records/volumes.ts';
+import { frameText } from '../../dicom/recognising/shownFrame.ts';
+import { T } from '../../i18n/language.ts';
 
 /** Indices of slices, both included. */
 export type SliceRange = readonly [first: number, last: number];
+
+/** One frame of a film would pass for the whole. */
+export function refuseStill({ count, get }: Pick<SliceStack, 'count' | 'get'>): void {
+  const film = count === 1 && frameText(get(0));
+  if (film) throw new Error(`${T('Видео из одного кадра не записано')}: ${film}`);
+}
 
 const LONGEST_SIDE = 1280;
 const CLIP_SLICES = 61;

@@ -1,6 +1,7 @@
 /** What the export dialog can take from a viewport. */
 import type { ImageRecord } from '../../base/records/images.ts';
 import { keyOfStudy, personKey } from '../../dicom/recognising/samePatient.ts';
+import { frameText } from '../../dicom/recognising/shownFrame.ts';
 import { T } from '../../i18n/language.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
 import { plural } from '../../kit/wording/plural.ts';
@@ -36,7 +37,9 @@ export function viewportSource(viewport: Viewport, opening: ExportSnapshot, forR
   const study = studyOf(opening.series);
   const { patientName = '', date = '' } = study ?? {};
   const { count } = opening.stack;
-  const series = `${T('серия')} «${opening.series.desc || '—'}», ${T(`${count} ${plural(count, 'срез', 'среза', 'срезов')}`)}`;
+  const slices =
+    frameText(opening.stack.get(opening.index)) || T(`${count} ${plural(count, 'срез', 'среза', 'срезов')}`);
+  const series = `${T('серия')} «${opening.series.desc || '—'}», ${slices}`;
 
   function shown(): ExportSnapshot {
     if (!viewport.series || !viewport.stack) throw new Error('Серия этого снимка не открыта');

@@ -2,6 +2,7 @@
 import type { KeyImage } from '../../base/records/notes.ts';
 import type { WordFrame } from '../../base/records/report.ts';
 import type { Orientation } from '../../base/records/volumes.ts';
+import { frameText } from '../../dicom/recognising/shownFrame.ts';
 import { newPicture } from '../../export/pictures/encode.ts';
 import type { RenderOptions } from '../../export/pictures/renderSlice.ts';
 import { keyPictures } from '../../export/viewer/keyPictures.ts';
@@ -48,7 +49,8 @@ export async function framesAnew(keys: readonly KeyImage[]): Promise<WordFrame[]
   const anew = new Map<string, WordFrame>();
   for await (const { key, source, picture } of keyPictures(keys, AS_SHOWN, true)) {
     const overlay = source.shown?.copy.fusion;
-    const caption = [captionOf(key), overlay && overlayTag(overlay)].filter(Boolean).join(' · ');
+    const film = frameText(source.stack.get(source.index));
+    const caption = [captionOf(key), film, overlay && overlayTag(overlay)].filter(Boolean).join(' · ');
     if (picture) anew.set(key.id, { image: jpegOf(picture), caption });
   }
   return wordFrames(keys).map((frame) => anew.get(frame.id) ?? frame);

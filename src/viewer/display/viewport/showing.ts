@@ -23,6 +23,10 @@ import { isTurnedByItself, sameSides, startingTurn } from './turns.ts';
 /** The change of plane or slab that a viewport waits for. A slow earlier one cannot come over a later one. */
 const underWay = new WeakMap<Viewport, Reformat>();
 
+/** Single pictures begin with the first; in a stack the middle tells most. */
+const firstShown = ({ images }: SeriesRecord): number =>
+  images.some(({ position }) => position) ? Math.floor(images.length / 2) : 0;
+
 export function setSeries(viewport: Viewport, series: SeriesRecord, index?: number): void {
   if (app.mpr3d?.views.includes(viewport) && app.mpr3d.series !== series) leaveModes('planes');
   const showInSight = index === undefined ? keepInSight(viewport) : undefined;
@@ -36,7 +40,7 @@ export function setSeries(viewport: Viewport, series: SeriesRecord, index?: numb
     thinPreset: null,
     slabDragMm: null,
     stack,
-    index: index ?? Math.floor(stack.count / 2),
+    index: index ?? firstShown(series),
     preset: 'file',
   });
   viewport.parts.placeholder.hidden = true;

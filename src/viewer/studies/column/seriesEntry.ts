@@ -1,6 +1,7 @@
 /** One series in the column: its picture, its name, and what the mouse does with it. */
 
 import type { SeriesRecord } from '../../../base/records/series.ts';
+import { frameText } from '../../../dicom/recognising/shownFrame.ts';
 import { T } from '../../../i18n/language.ts';
 import { el } from '../../../kit/dom.ts';
 import { showStatus } from '../../../kit/status/status.ts';
@@ -23,7 +24,11 @@ declare module '../../../base/records/series.ts' {
 const linkedEchoes = ({ linkedEchoes, echoGroup }: SeriesRecord) => (linkedEchoes ? echoGroup : undefined);
 
 function countText(series: SeriesRecord, echoes: SeriesRecord[] | undefined): string {
-  if (!echoes) return T(`${series.images.length} изобр.`);
+  const { length } = series.images;
+  const films = series.images.filter(({ frames }) => frames > 1);
+  if (!echoes && films.length)
+    return length === 1 ? frameText(films[0]) : [T(`${length} изобр.`), T('у фильмов — первый кадр')].join(' · ');
+  if (!echoes) return T(`${length} изобр.`);
   return `${T('Эхо')} × ${echoes.length} · ${T('Срезы')} × ${series.images.length}`;
 }
 

@@ -1,6 +1,8 @@
 /** Plays one viewport as a film: through its slices, or through the phases of a dynamic series on one slice. */
 
 import './cine.css';
+import { frameText } from '../../../dicom/recognising/shownFrame.ts';
+import { T } from '../../../i18n/language.ts';
 import { addCommands } from '../../../kit/commands/commands.ts';
 import { loadPref, savePref } from '../../../kit/preferences/preferences.ts';
 import { showStatus } from '../../../kit/status/status.ts';
@@ -66,6 +68,11 @@ export function cineStart(viewport: Viewport | null, phases: boolean): void {
   if (again || !viewport?.series) return;
   if (phases && (viewport.series.phases?.length ?? 0) <= 1) {
     showStatus('Фазы есть только у динамики');
+    return;
+  }
+  const film = viewport.stack?.count === 1 && frameText(viewport.image);
+  if (film) {
+    showStatus(`${T('Фильм из этого файла программа не показывает')}: ${film}`);
     return;
   }
   Object.assign(Cine, { vp: viewport, phases, dir: 1 });

@@ -27,7 +27,7 @@ import { reportOpen } from '../reportOpen.ts';
 import { EarlyLook } from './earlyLook.ts';
 import { type ReadFiles, readFiles } from './readFiles.ts';
 import { renewImages } from './renewImages.ts';
-import { tellGrown, tellLoaded } from './summary.ts';
+import { tellGrown, tellLoaded, withoutPictures } from './summary.ts';
 
 export interface LoadOptions {
   /** The study to show afterwards. */
@@ -160,7 +160,7 @@ function addImages(images: readonly ImageRecord[]): void {
 
 async function nothingNew(
   paths: string[],
-  { skipped, unread, damaged, repeated }: ReadFiles,
+  { unread, damaged, repeated, ...rest }: ReadFiles,
   options: LoadOptions,
 ): Promise<void> {
   Progress.finish('open', repeated ? 'уже открыто' : 'нет снимков', !repeated);
@@ -170,9 +170,10 @@ async function nothingNew(
     await returnTo(openStudy(options.focusStudy) ?? (first && studiesOf([first])[0]), options);
     return;
   }
+  const others = withoutPictures(rest).map(T).join(', ');
   const text =
     T('DICOM-изображения не найдены') +
-    (skipped ? T(` (не DICOM: ${skipped})`) : '') +
+    (others && ` (${others})`) +
     (damaged ? T(` (повреждено: ${damaged})`) : '') +
     (unread ? T(` (не удалось прочитать: ${unread})`) : '');
   showStatus(text);

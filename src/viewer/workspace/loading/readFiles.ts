@@ -1,6 +1,6 @@
 /** Reads the headers of files, in their order. */
 
-import type { FileImages, ImageRecord } from '../../../base/records/images.ts';
+import type { DocumentKind, FileImages, ImageRecord } from '../../../base/records/images.ts';
 import { Progress } from '../../../kit/progress/progress.ts';
 
 /** Files that are asked for together. While it waits for them the window draws and answers. */
@@ -26,8 +26,10 @@ async function readBatch(paths: string[]): Promise<FileImages[]> {
 
 export interface ReadFiles {
   images: ImageRecord[];
-  /** Files that hold no image. */
+  /** Files that are no DICOM. */
   skipped: number;
+  /** Files of the study that hold no picture. */
+  documents: Record<DocumentKind, number>;
   /** Files that could not be read: the study may lack images. */
   unread: number;
   /** Files that end before they tell of a picture. An image that is cut later is among the images. */
@@ -52,7 +54,8 @@ export async function readFiles(
 ): Promise<ReadFiles> {
   const openPaths = new Set(open.map(({ filePath }) => filePath));
   const known = new Set(open.map(imageKey));
-  const result: ReadFiles = { images: [], skipped: 0, unread: 0, damaged: 0, repeated: 0 };
+  const documents = { dose: 0, report: 0, pdf: 0, other: 0 };
+  const result: ReadFiles = { images: [], skipped: 0, documents, unread: 0, damaged: 0, repeated: 0 };
   const reads = new Map<number, ReturnType<typeof readBatch>>();
   const start = (from: number) => {
     const batch = paths.slice(from, from + BATCH).filter((path) => !openPaths.has(path));
@@ -75,7 +78,8 @@ export async function readFiles(
     result.repeated += Math.min(BATCH, paths.length - from) - files.length;
     for (const images of files) {
       if (!Array.isArray(images)) {
-        result[images ?? 'unread']++;
+        if (images && images in documents) documents[images as DocumentKind]++;
+        else result[images === 'damaged' ? images : 'unread']++;
         continue;
       }
       const fresh = images.filter(isNew);

@@ -5,6 +5,7 @@ import { screenDir } from '../../../../base/geometry/viewTransform.ts';
 import type { ImageRecord } from '../../../../base/records/images.ts';
 import type { ReformattedImage } from '../../../../base/records/volumes.ts';
 import { xrayDisplay } from '../../../../dicom/header/xrayDisplay.ts';
+import { frameText } from '../../../../dicom/recognising/shownFrame.ts';
 import { T } from '../../../../i18n/language.ts';
 import { el } from '../../../../kit/dom.ts';
 import { annScale } from '../../../../kit/look/textSize.ts';
@@ -124,6 +125,7 @@ function sliceLines(viewport: Viewport, image: Partial<ReformattedImage>): Lines
   return [
     use('Notes')?.isKey(viewport) && '★ Ключевое',
     `Изобр. ${viewport.index + 1} / ${viewport.stack?.count ?? 1}`,
+    frameText(viewport.image),
     slab && `${SLAB_NAMES[slab.mode]} ${decimals(image.sliceThickness, 1)} мм (${slab.slices} ср.)`,
   ];
 }
