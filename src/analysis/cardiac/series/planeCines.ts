@@ -29,28 +29,38 @@ export interface PlaneCine {
 
 const LEAST_FRAMES = 10;
 
+const distinctTimes = (images: readonly PlacedImage[]) => new Set(images.map(({ triggerTime }) => triggerTime)).size;
+
+/** A study that was stored twice under new names has each frame as often; the last ones count. */
+function withoutCopies(images: readonly PlacedImage[]): readonly PlacedImage[] {
+  if (images.length % distinctTimes(images) || distinctTimes(images) === images.length) return images;
+  const moments = [
+    ...groupBy(images, ({ triggerTime, acquisitionTime }) => `${triggerTime}|${acquisitionTime}`).values(),
+  ];
+  const isCopied = moments.every(({ length }) => length === images.length / moments.length);
+  return isCopied ? moments.map((moment) => moment.at(-1)!) : images;
+}
+
 /** The frames of one plane in the order of the heartbeat; nothing when they don't belong to one beat. */
 function inOneBeat(images: readonly PlacedImage[]): PlacedImage[] | null {
-  // A study that was stored twice under new names has each frame as often.
-  const moments = groupBy(images, ({ triggerTime, acquisitionTime }) => `${triggerTime}|${acquisitionTime}`);
-  const copies = images.length / moments.size;
-  const isCopied = copies > 1 && [...moments.values()].every(({ length }) => length === copies);
-  const frames = isCopied ? [...moments.values()].map((moment) => moment.at(-1)!) : [...images];
+  const frames = withoutCopies(images);
   const times = frames.map(({ triggerTime }) => triggerTime ?? Number.NaN);
   const oneBeat = Math.max(...times) - Math.min(...times) <= LONGEST_BEAT_MS;
-  if (frames.length < LEAST_FRAMES || !oneBeat || new Set(times).size < 0.8 * times.length) return null;
-  return frames.sort((a, b) => a.triggerTime! - b.triggerTime! || a.instanceNumber - b.instanceNumber);
+  if (frames.length < LEAST_FRAMES || !oneBeat || distinctTimes(frames) < 0.8 * frames.length) return null;
+  return frames.toSorted((a, b) => a.triggerTime! - b.triggerTime! || a.instanceNumber - b.instanceNumber);
 }
 
 const mayBeCine = ({ modality, phases, bGroup, blocks, images: [first] }: SeriesRecord): boolean =>
   modality === 'MR' && !phases && !bGroup && !blocks && !!first && !isFlow(first) && !hasInversion(first);
 
+const isOnePlane = (images: readonly PlacedImage[]): boolean =>
+  images.every(({ position }) => distance(position, images[0]!.position) < SAME_PLACE);
+
 /** The frames of a series that shows one plane through one heartbeat. */
 export function cineOf(series: SeriesRecord): PlacedImage[] | null {
   if (!mayBeCine(series)) return null;
   const images = placedImages(series.images);
-  const isOnePlane = images.every(({ position }) => distance(position, images[0]!.position) < SAME_PLACE);
-  return images.length && isOnePlane ? inOneBeat(images) : null;
+  return images.length && isOnePlane(images) ? inOneBeat(images) : null;
 }
 
 // A coil of 64 channels is no view: "64ch".
@@ -64,20 +74,31 @@ const NAMED_VIEWS = [
 export const namedView = (description: string): LongAxisView =>
   NAMED_VIEWS.find(([, words]) => words.test(description))?.[0] ?? '';
 
-/** The cines of all planes in these series, as they were stored: a plane that lacks a frame keeps a scanner's series whole. */
+const isWithinBeat = (images: readonly PlacedImage[]): boolean =>
+  images.length > 0 && images.every(({ triggerTime = -1 }) => triggerTime >= 0 && triggerTime <= LONGEST_BEAT_MS);
+
+/** The cines of all planes in these series. One that lacks a frame has kept the viewer from telling its series' phases. */
 function planeCines(allSeries: readonly SeriesRecord[]): PlaneCine[] {
-  const own = allSeries.filter(mayBeCine).flatMap((series) => {
-    const isTimed = series.images.every(({ triggerTime }) => triggerTime !== undefined);
-    return isTimed ? placedImages(series.images).map((image) => ({ image, series })) : [];
+  const mixed: [PlacedImage, SeriesRecord][] = [];
+  const cines = allSeries.flatMap((series): PlaneCine[] => {
+    const frames = cineOf(series);
+    if (frames) return [{ members: [series], frames }];
+    const images = mayBeCine(series) ? placedImages(series.images) : [];
+    if (isWithinBeat(images) && !isOnePlane(images)) for (const image of images) mixed.push([image, series]);
+    return [];
   });
-  const stored = groupBy(own, ({ image }) => [image.seriesUid, image.seriesNumber, planeKey(image)].join('|'));
-  return [...stored.values()].flatMap((frames) => {
-    const members = [...new Set(frames.map(({ series }) => series))];
-    return placesIn(frames.map(({ image }) => image)).flatMap((place) => {
+  const stored = groupBy(mixed, ([image]) => [image.seriesUid, image.seriesNumber, planeKey(image)].join('|'));
+  for (const frames of stored.values()) {
+    const images = frames.map(([image]) => image);
+    // Scanners write a time of 0 where none was waited for.
+    if (distinctTimes(images) < LEAST_FRAMES) continue;
+    const members = [...new Set(frames.map(([, series]) => series))];
+    for (const place of placesIn(images)) {
       const beat = inOneBeat(place);
-      return beat ? { members, frames: beat } : [];
-    });
-  });
+      if (beat) cines.push({ members, frames: beat });
+    }
+  }
+  return cines;
 }
 
 const lettersOf = (name: string) => name.replace(/[^a-z]/gi, '');
