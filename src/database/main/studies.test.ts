@@ -128,6 +128,17 @@ test('a copied study whose folder is gone is known anew from where it is opened'
   expect((await api.db.open('1.2')).files).toEqual(files);
 });
 
+test('a study that was corrected where it lies is listed with the new data once it is opened again', async () => {
+  const { api, root } = await openDatabaseRig();
+  for (const name of ['Ivanova', 'Petrova']) {
+    const patient = { name, id: '7', birth: '19700101' };
+    const { files } = await writeStudy(join(root, 'disc'), { uid: '1.2', patient, series: slices(2) });
+    await api.expandPaths(files);
+    await api.db.noteOpened({ studyUid: '1.2', files });
+    expect(await api.db.list()).toMatchObject([{ patientName: name, count: 2 }]);
+  }
+});
+
 test('computed series lie in the study’s folder, or come back with a study that has none', async () => {
   const { api, root, base, program } = await openDatabaseRig();
   const { studies } = program;

@@ -23,13 +23,10 @@ export function isScreenOrDocument(read: (tag: string) => string): boolean {
   const names = `${capitals('x0008103e')} ${capitals('x00181030')}`;
   if (SCREEN_TYPE.test(capitals('x00080008')) || SCREEN_NAME.test(names)) return true;
   if (burnedIn === 'NO') return false;
-  const conversion = capitals('x00080064');
-  return (
-    PRINTING_MODALITIES.includes(modality) ||
-    ULTRASOUND_CLASS.test(sopClass) ||
-    isSecondaryCapture(sopClass) ||
-    (conversion !== '' && conversion !== SYNTHETIC) ||
-    // Scanners measure in grey. A coloured picture that lies nowhere in the patient shows what a screen or a camera had.
-    (/^(RGB|YBR)/.test(capitals('x00280004')) && !read('x00200032') && sopClass !== ENHANCED_COLOUR)
-  );
+  if (PRINTING_MODALITIES.includes(modality) || ULTRASOUND_CLASS.test(sopClass) || isSecondaryCapture(sopClass))
+    return true;
+  // Scanners measure in grey. What is coloured, or was converted, and lies nowhere in the patient shows a screen, a film or
+  // paper.
+  const isPlaced = read('x00200032') !== '' || sopClass === ENHANCED_COLOUR;
+  return !isPlaced && (/^(RGB|YBR)/.test(capitals('x00280004')) || !['', SYNTHETIC].includes(capitals('x00080064')));
 }

@@ -123,7 +123,7 @@ function summaryOf(images: FileHeader[], before: Record<string, SeriesSummary> =
 const TOLD = ['patientName', 'patientId', 'birth', 'sex', 'date', 'time', 'desc', 'accession'] as const;
 type Told = Pick<FileHeader, (typeof TOLD)[number]>;
 
-const isToldAlike = (one: Told, other: Told) => TOLD.every((field) => one[field] === other[field]);
+export const isToldAlike = (one: Told, other: Told): boolean => TOLD.every((field) => one[field] === other[field]);
 
 /**
  * An image that has come with other data than before: under its name, or into another folder than the copy that it

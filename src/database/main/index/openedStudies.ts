@@ -2,7 +2,7 @@ import type { OpenedStudy, StudyIndexEntry } from '../../../base/records/studies
 import type { Program } from '../../../shell/main/program.ts';
 import { filesIn, type ReadFolder } from '../files/folderHeaders.ts';
 import { derivedFolder, isInside } from '../files/places.ts';
-import { foldersOf, oneOfEach } from './entries.ts';
+import { foldersOf, isToldAlike, oneOfEach } from './entries.ts';
 import { type FolderIndexing, isFolder } from './indexFolders.ts';
 import type { StudyIndex } from './studyIndex.ts';
 
@@ -62,9 +62,16 @@ export function createOpenedStudies(
     const listed = new Set(entry?.files);
     const places: string[] = [];
     for (const folder of entry ? foldersOf(entry) : []) if (await isFolder(folder)) places.push(folder);
-    const fresh = files.filter((file) => !listed.has(file) && !places.some((folder) => isInside(file, folder)));
+    const outside = files.filter((file) => !places.some((folder) => isInside(file, folder)));
+    const fresh = (await isCorrected(entry, outside)) ? outside : outside.filter((file) => !listed.has(file));
     if (fresh.length) await takeOpened(studyUid, fresh);
     index.change(studyUid, { opened: Date.now() });
+  }
+
+  /** A corrected study may have been written over the files that were opened before. */
+  async function isCorrected(entry: StudyIndexEntry | undefined, files: string[]): Promise<boolean> {
+    const [header] = await program.studyFiles.readHeaders(files.slice(0, 1));
+    return entry?.folder === null && header !== undefined && !isToldAlike(header, entry);
   }
 
   async function takeOpened(studyUid: string, files: string[]): Promise<void> {

@@ -194,6 +194,7 @@ test.each<[DataSet, boolean]>([
   [{ SOPClassUID: `${STORAGE}.3.1` }, true],
   [{ Modality: 'US', BurnedInAnnotation: 'NO' }, false],
   [{ ConversionType: 'SD' }, true],
+  [{ ConversionType: 'WSD', ImagePositionPatient: [0, 0, 0] }, false],
   [{ PhotometricInterpretation: 'RGB' }, true],
   [{ PhotometricInterpretation: 'RGB', ImagePositionPatient: [0, 0, 0] }, false],
 ])('%o is refused as a screen: %s', (more, refused) => {

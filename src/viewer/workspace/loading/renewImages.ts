@@ -33,6 +33,7 @@ const OWN = [
   'bodyPart',
   'instanceNumber',
   'sopClass',
+  'transferSyntax',
   'rows',
   'cols',
   'position',
