@@ -1,11 +1,11 @@
 /** Storage and Verification on one port. Loaded with the first listener: most doctors never switch one on. */
-import type { Association } from '../dimse/association.ts';
+import type { Association, Message } from '../dimse/association.ts';
 import { COMMAND, STATUS } from '../dimse/command.ts';
 import { failureOf } from '../dimse/errors.ts';
 import { type Listener, listen } from '../dimse/listen.ts';
 import type { Titles } from '../dimse/pdu.ts';
 import { ACCEPTED_SYNTAXES } from './acceptedSyntaxes.ts';
-import { type ImageStore, storeImage } from './storeImage.ts';
+import { type ImageSource, type ImageStore, storeImage } from './storeImage.ts';
 
 /** A PACS may pause between series while it reads them from its archive. */
 const TIMEOUTS = { associationMs: 120_000, pduMs: 600_000 };
@@ -22,25 +22,36 @@ export interface StorageService {
   failed(error: unknown): void;
 }
 
-/** Between two messages nothing is lost when a sender just hangs up, and many do. */
-function ignoreHangUp(error: unknown): undefined {
-  const failure = failureOf(error);
-  if (failure !== 'aborted' && failure !== 'closed') throw error;
-}
-
 async function serve(service: StorageService, association: Association, { callingAe }: Titles): Promise<void> {
   const studies = new Set<string>();
-  const source = { from: callingAe, direct: service.direct, seen: (uid: string) => studies.add(uid) };
-  for (;;) {
-    const request = await association.receive().catch(ignoreHangUp);
-    if (request === undefined) return association.abort();
-    if (request === null) break;
+  const source: ImageSource = { from: callingAe, direct: service.direct, seen: (uid) => studies.add(uid) };
+
+  /** The link broke in the middle of an image, or before the sender heard that it is safe: there is more to come. */
+  function cutOff(error: unknown): never {
+    if (source.last?.isNews) service.store.cutOff(source.last);
+    throw error;
+  }
+
+  /** Between two messages nothing is lost when a sender just hangs up, and many do. */
+  function hungUp(error: unknown): undefined {
+    const failure = failureOf(error);
+    if (!failure) cutOff(error);
+    if (failure !== 'aborted' && failure !== 'closed') throw error;
+  }
+
+  async function answer(request: Message): Promise<void> {
     const { field } = request.command;
-    if (field === COMMAND.cancel) continue;
     let status: number = field === COMMAND.echo ? STATUS.success : STATUS.unrecognizedOperation;
     if (field === COMMAND.store)
       status = service.isActive() ? await storeImage(service.store, request, source) : STATUS.processingFailure;
     await association.respond(request, { status });
+  }
+
+  for (;;) {
+    const request = await association.receive().catch(hungUp);
+    if (request === undefined) return association.abort();
+    if (request === null) break;
+    if (request.command.field !== COMMAND.cancel) await answer(request).catch(cutOff);
   }
   for (const studyUid of studies) service.released(studyUid);
 }

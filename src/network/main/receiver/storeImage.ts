@@ -16,8 +16,8 @@ export interface ImageSource {
   expected?: { study: string; series?: string };
   /** Hears the study of every image, also of one that is not written. */
   seen?(studyUid: string): void;
-  /** The study of the image before. */
-  study?: string;
+  /** What came last; nothing is lost with it when the same was there before. */
+  last?: ImageUids & { isNews: boolean };
   /** Images that were there have come with other data. */
   corrects?: boolean;
 }
@@ -48,11 +48,7 @@ export interface ImageStore {
  */
 export async function storeImage(store: ImageStore, request: Message, source: ImageSource): Promise<number> {
   const { from, direct = false, expected } = source;
-  const head = await readImageHead(request).catch((error) => {
-    // Too little has come to tell whose image it is, and the one before it does.
-    if (source.study) store.cutOff({ studyUid: source.study, sopUid: request.command.sopInstance ?? '' });
-    throw error;
-  });
+  const head = await readImageHead(request);
   if (!head) return STATUS.processingFailure;
   const { sopUid, patient, desc, date } = head;
   const isExpected =
@@ -60,7 +56,6 @@ export async function storeImage(store: ImageStore, request: Message, source: Im
   const [own] = await store.apart([{ ...head, patientName: patient }]);
   const { studyUid, seriesUid } = own!;
   source.seen?.(studyUid);
-  source.study = studyUid;
   if (!isExpected) return STATUS.processingFailure;
   const folder = store.folderOf(studyUid);
   const file = join(folder, seriesUid, `${sopUid}.dcm`);
@@ -68,6 +63,7 @@ export async function storeImage(store: ImageStore, request: Message, source: Im
   let isThere = false;
   try {
     isThere = isStored(file);
+    source.last = { studyUid, sopUid, isNews: !isThere || Boolean(source.corrects) };
     if (!isThere && !store.mayReceive(studyUid)) {
       store.refused({ studyUid, sopUid }, direct);
       return STATUS.processingFailure;
@@ -81,11 +77,7 @@ export async function storeImage(store: ImageStore, request: Message, source: Im
       store.written({ studyUid, folder, file, isRenewed, patient, desc, date, from, direct, pacs: Boolean(expected) });
     return STATUS.success;
   } catch (error) {
-    if (error instanceof Interrupted) {
-      // What was there already is no loss, unless the study is being corrected.
-      if (!isThere || source.corrects) store.cutOff({ studyUid, sopUid });
-      throw error.cause;
-    }
+    if (error instanceof Interrupted) throw error.cause;
     store.lost({ studyUid, sopUid }, direct, error as Error);
     return STATUS.processingFailure;
   } finally {
