@@ -17,6 +17,7 @@ const normal = { ...template, sections };
 test.each([
   ['leftWeak', 'Общая сократимость сохранена'],
   ['leftUnjudged', 'Общая сократимость сохранена'],
+  ['rightUnjudged', 'Сократимость сохранена'],
   ['leftLarge', 'Не расширен'],
   ['enhancementUnjudged', 'не выявлено'],
 ] as const)('the ready text of a normal heart gives way to %s', (finding, denied) => {

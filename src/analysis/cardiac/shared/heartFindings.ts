@@ -14,6 +14,7 @@ export const HEART_FINDINGS = {
   leftLarge: { says: 'Конечно-диастолический объём левого желудочка увеличен', ...left, ...isWide },
   leftHeavy: { says: 'Масса миокарда левого желудочка увеличена', ...left, denials: ['олщин', 'утолщ', 'гипертроф'] },
   rightWeak: { says: 'Выброс правого желудочка снижен', ...right, ...contracts },
+  rightUnjudged: { says: 'Неясный выброс правого желудочка', ...right, ...contracts },
   rightLarge: { says: 'Конечно-диастолический объём правого желудочка увеличен', ...right, ...isWide },
   enhancement: { says: 'Отсроченное накопление в миокарде' },
   enhancementUnjudged: { says: 'Отсроченное накопление под вопросом' },

@@ -233,6 +233,8 @@ export function functionFinds(r: FunctionResults): ResultFinding[] {
     isLarge(r.mass, 'lvmi') && HEART_FINDINGS.leftHeavy,
     isLarge(r.rvedv, 'rvedvi') && HEART_FINDINGS.rightLarge,
     r.rvef < limits('rvef')[0] && HEART_FINDINGS.rightWeak,
+    // Many outline the left ventricle alone.
+    r.done > 1 && r.rvedv > 0 && Number.isNaN(r.rvef) && HEART_FINDINGS.rightUnjudged,
   ];
   return finds.filter((find) => find !== false);
 }
