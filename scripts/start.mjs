@@ -10,6 +10,13 @@ if (development) {
   given.shift();
   process.env.QUILLORA_DEV = '1';
 }
+const { DISPLAY, WAYLAND_DISPLAY, OSTV_HEADLESS } = process.env;
+if (process.platform === 'linux' && !DISPLAY && !WAYLAND_DISPLAY && OSTV_HEADLESS !== '1') {
+  console.error(
+    'Quillora needs a screen, and neither DISPLAY nor WAYLAND_DISPLAY names one. Without a screen: xvfb-run npm start',
+  );
+  process.exit(1);
+}
 try {
   ensureModules();
   await ensureBuild();

@@ -59,6 +59,26 @@ function followStudy(): void {
   void panel?.followStudy(changed);
 }
 
+/** What is typed until the panel is there belongs into it, and would press the viewer's keys. */
+async function openToWrite(): Promise<void> {
+  // Whoever writes a note goes on with it.
+  if (document.activeElement?.matches('input, textarea, [contenteditable]')) return report.toggle();
+  let typed = '';
+  const keep = (event: KeyboardEvent) => {
+    if (event.key.length !== 1 || event.ctrlKey || event.metaKey || event.altKey) return;
+    typed += event.key;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  addEventListener('keydown', keep, true);
+  try {
+    await report.toggle();
+  } finally {
+    removeEventListener('keydown', keep, true);
+  }
+  panel?.write(typed);
+}
+
 export function startReport(): void {
   provide('Report', report);
   addCommands({
@@ -67,7 +87,7 @@ export function startReport(): void {
       label: PANEL_NAME,
       icon: 'report',
       on: () => report.open,
-      run: () => void report.toggle(),
+      run: () => void openToWrite(),
     },
     dictate: {
       name: 'Диктовка: начать и остановить',

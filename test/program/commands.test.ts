@@ -13,4 +13,14 @@ test('every key and every button of a viewer has a command', async () => {
   );
   const ids = [...keys, ...buttons].filter((id) => !isViewingTool(id) && !BY_ID.has(id) && !isFindingAction(id));
   expect(await viewer.run(({ commandOf }, all) => all.filter((id) => !commandOf(id)), ids)).toEqual([]);
+
+  // Who asks for the report by its key writes at once, also while it is still being loaded.
+  const { keyboard } = viewer.page;
+  const before = await viewer.run(({ app }) => app.tools.left);
+  await keyboard.down('Shift');
+  await keyboard.press('KeyD');
+  await keyboard.up('Shift');
+  await keyboard.type('cyst');
+  await viewer.until(({ Report }) => Report.text().toLowerCase().includes('cyst'));
+  expect(await viewer.run(({ app }) => app.tools.left)).toBe(before);
 });

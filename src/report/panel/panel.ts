@@ -87,6 +87,21 @@ async function toggle(shown = !isOpen(), local = false): Promise<void> {
   else if (local || !(await routed('show'))) await show();
 }
 
+/** Who asked for the report writes: in its text, or in the line for phrases while there is none. */
+function write(typed = ''): void {
+  const page = ui.root.ownerDocument;
+  if (!isOpen()) return;
+  if (!ui.root.contains(page.activeElement)) {
+    const target = inputTarget();
+    if (target?.offsetParent) {
+      target.focus();
+      page.getSelection()?.selectAllChildren(target);
+      page.getSelection()?.collapseToEnd();
+    } else ui.typed.focus();
+  }
+  if (typed) page.execCommand('insertText', false, typed);
+}
+
 async function addText(text: string, origin?: ResultOrigin): Promise<boolean> {
   const study = panelStudy();
   if (!isOpen()) await toggle(true);
@@ -179,6 +194,7 @@ export function createPanel() {
     isOpen,
     isListening: () => extensions.dictation?.listening ?? false,
     toggle,
+    write,
     addText,
     followResult,
     heard,
@@ -191,6 +207,7 @@ export function createPanel() {
     async focusPanel(): Promise<void> {
       await show();
       panelWindow().focus();
+      write();
     },
     async dictate(local = false): Promise<void> {
       if (!local && (await routed('dictate'))) return;

@@ -151,6 +151,8 @@ export interface AppState {
   preMirror?: GridBeforeMirror | null;
   /** The analysis program that this window belongs to. */
   tool?: 'perf' | 'adc' | 'angio' | 'subtract' | 'tic' | 'liver';
+  /** Stands in the window's title before the patient. */
+  toolName?: string;
   toolSeries?: SeriesRecord;
   vertHover?: VertebraLabel | null;
 }

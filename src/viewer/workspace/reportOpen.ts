@@ -9,11 +9,13 @@ let named = '';
 
 /** The window bears the name of the patient being read, also after the doctor went on to another one. */
 function nameWindow(): void {
-  // A program's window bears the program's name.
-  if (app.tool) return;
   const study = shownStudy();
   const { name, date } = study ? studyHeading(study) : { name: '', date: '' };
-  const title = [[name, date, study && apartInDay(study)].filter(Boolean).join(' · '), T('Quillora (Квиллора)')]
+  const program = app.toolName && T(app.toolName);
+  const title = [
+    [program, name, date, study && apartInDay(study)].filter(Boolean).join(' · '),
+    T('Quillora (Квиллора)'),
+  ]
     .filter(Boolean)
     .join(' — ');
   if (title === named) return;

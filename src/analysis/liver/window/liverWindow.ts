@@ -120,7 +120,6 @@ export function openLiver(series: SeriesRecord, slice: number | undefined, manua
   startPartner();
   setLink('slices', false);
   enterProgramWindow({ id: 'liver', name: NAME, layOut: () => showSeries(latestRecord(liver.series)) }, series);
-  document.title = NAME;
   if (slice !== undefined) selectLiverSource(series, slice);
   if (manual) chooseLiverPair(series);
   else void runReported(() => firstMethod(methods, series)?.run());

@@ -5,6 +5,7 @@ import { setActive } from '../../display/grid/activeViewport.ts';
 import { setLayout } from '../../display/grid/grid.ts';
 import { leaveModes } from '../../display/modes.ts';
 import { refreshUi } from '../../display/redraw.ts';
+import { reportOpen } from '../../workspace/reportOpen.ts';
 import { latestRecord } from '../seriesChoice.ts';
 import type { ProgramWindow } from './tool.ts';
 
@@ -28,8 +29,9 @@ export function enterProgramWindow(entered: ProgramWindow, series: SeriesRecord)
   app.tool = entered.id;
   app.toolSeries = series;
   document.body.classList.add('tool-window', `tool-${entered.id}`);
-  document.title = `${entered.name} — Quillora (Квиллора)`;
+  app.toolName = entered.name;
   toolHome();
+  reportOpen();
 }
 
 /** Brings the program's own series back. */
