@@ -42,7 +42,9 @@ test('only what the doctor confirmed enters the report, and neither a name nor a
   await viewer.page.click('#report-assist > header input');
   await viewer.page.locator('.assist-notice .primary').click();
   await viewer.shows('.assist-advice', 'Оцените протоки.');
-  await say(viewer, 'там перегородки');
+  // What was said stands there before the model has answered.
+  await say(viewer, 'там какие-то фестоны');
+  expect(await text(viewer)).toContain('Там какие-то фестоны.');
   await vi.waitUntil(() => held.length);
   await viewer.page.locator('#report-history-button').click();
   await viewer.page.locator('#report-history li button').click();
@@ -51,7 +53,7 @@ test('only what the doctor confirmed enters the report, and neither a name nor a
   answer(held[0]!, { set: { complex: 1 } });
   await say(viewer, 'пациентка Иванова Мария Петровна');
   await viewer.shows('#status', 'данные пациента');
-  expect(await text(viewer)).not.toMatch(/утолщённые|25 × 13/);
+  expect(await text(viewer)).not.toMatch(/утолщённые|фестоны/);
 
   await say(viewer, 'там узлы');
   await vi.waitUntil(() => held.length > 1);

@@ -24,8 +24,11 @@ export interface PhraseReading extends Said {
 }
 
 export type LiveAction =
-  /** `own`: the free phrases are the doctor's own words, not the model's. */
-  | ({ k: 'say'; text: string; own: boolean; concl: boolean; short: boolean } & Said)
+  /**
+   * `own`: the free phrases are the doctor's own words, not the model's. Those that it would take the place of stand
+   * `instead` until he confirms it.
+   */
+  | ({ k: 'say'; text: string; own: boolean; instead?: string; concl: boolean; short: boolean } & Said)
   | { k: 'pick'; sign: string; v: number | 'skip' | null }
   | { k: 'okall' }
   | { k: 'ok'; ids: string[] }

@@ -10,7 +10,7 @@ import { drawColumn } from './column/column.ts';
 import { draftInReport, historyItems } from './column/inReport.ts';
 import { assistant, assistantEvents, current, namesOf, wholeConclusion } from './column/liveDraft.ts';
 import { startModel } from './column/model.ts';
-import { followSizes, hear, maybeOpen, takeSize } from './column/phrases.ts';
+import { followSizes, hear, maybeOpen, obey, takeSize } from './column/phrases.ts';
 import { waiting } from './conclusion.ts';
 import { regionOf } from './lookups.ts';
 import { textSoFar } from './textSoFar.ts';
@@ -69,6 +69,7 @@ export function startAssistant(): void {
     },
     draft: draftInReport,
     items: historyItems,
+    obey,
     hear,
     maybeOpen,
     takeSize,

@@ -9,6 +9,8 @@ export interface FreePhrase {
   /** The entry that it came with, and its place there. */
   of: string;
   i: number;
+  /** The doctor's words, which leave with the report until he confirms `t`. */
+  instead?: string;
 }
 
 export interface SaidPhrase {
@@ -68,7 +70,9 @@ function apply(entry: LiveDraftEntry, state: AssistChoices, pathology: KbPatholo
           set: entry.set,
           size: [...(entry.size ?? []), ...Object.values(entry.sizeAt ?? {})],
         });
-      state.free.push(...entry.free.map((t, i) => ({ t, ok: entry.own, of: entry.id, i })));
+      state.free.push(
+        ...entry.free.map((t, i) => ({ t, ok: entry.own, of: entry.id, i, instead: i ? undefined : entry.instead })),
+      );
       if (entry.concl) state.concl ??= 'offer';
       state.short ||= entry.short;
       break;

@@ -88,7 +88,9 @@ export function compose(pathology: KbPathology, choices: AssistChoices): Sentenc
 
 export const sentenceText = ({ parts }: Sentence): string => finishSentence(parts.map(({ t }) => t).join(''));
 
+/** What of a sentence may leave: nothing that only the program says. */
+export const confirmedText = (sentence: Sentence): string =>
+  sentence.state === 'ok' ? sentenceText(sentence) : (sentence.free?.instead ?? '');
+
 export const readyText = (pathology: KbPathology, choices: AssistChoices): string =>
-  compose(pathology, choices)
-    .flatMap((sentence) => (sentence.state === 'ok' && sentenceText(sentence)) || [])
-    .join(' ');
+  compose(pathology, choices).map(confirmedText).filter(Boolean).join(' ');

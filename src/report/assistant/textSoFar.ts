@@ -7,7 +7,7 @@ import { isFormOf } from '../language/nearWords.ts';
 import { normalize } from '../language/numbers.ts';
 import { wordedLike } from '../language/wordedLike.ts';
 import type { AssistChoices, SaidPhrase } from './choices.ts';
-import { compose, fmt, readyText, type Sentence, sentenceText, withUnit } from './compose.ts';
+import { compose, confirmedText, fmt, readyText, type Sentence, withUnit } from './compose.ts';
 import { givenSizes, SIZE } from './conditions.ts';
 import { wordsOf } from './denial.ts';
 
@@ -131,6 +131,6 @@ export function ownWords(pathology: KbPathology, choices: AssistChoices): string
 }
 
 export function textSoFar(pathology: KbPathology, choices: AssistChoices): string {
-  const ready = composeBeside(pathology, choices).filter(({ state }) => state === 'ok');
-  return [ownWords(pathology, choices), ...ready.map(sentenceText)].filter(Boolean).join(' ');
+  const ready = composeBeside(pathology, choices).map(confirmedText);
+  return [ownWords(pathology, choices), ...ready].filter(Boolean).join(' ');
 }

@@ -5,8 +5,9 @@
  */
 import { createEmitter } from '../../base/events.ts';
 import type { MeasureRef, ReportMeasure, ReportTemplate } from '../../base/records/report.ts';
+import type { VoiceCommand } from './commands.ts';
 import type { OpenReport } from './openReport.ts';
-import type { VoiceCommand } from './phrases.ts';
+
 import type { ConfirmedContent } from './sectionText.ts';
 import type { StudyReport } from './state.ts';
 
@@ -121,8 +122,9 @@ export interface Assistant {
   readonly pending: number;
   /** With the names of the sections that it may go to. */
   ready(): (Omit<ConfirmedContent, 'section'> & { names: string[] }) | null;
-  /** Each answers whether it took what is offered: its open card a phrase, a phrase as a new card, a size. */
-  hear(phrase: string, command: VoiceCommand | undefined): boolean;
+  /** Each answers whether it took what is offered: a command, its open card a phrase, a phrase as a new card, a size. */
+  obey(command: VoiceCommand): boolean;
+  hear(phrase: string): boolean;
   maybeOpen(phrase: string): boolean;
   takeSize(measure: ReportMeasure): boolean;
   /** `followed` gives the same object for a measurement that has not changed. Answers with the new size, if any. */

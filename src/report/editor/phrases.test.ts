@@ -4,10 +4,8 @@ import {
   appendPhrase,
   autoNamed,
   cleanPhrase,
-  commandOf,
   continueText,
   fitAfter,
-  norm,
   sectionNamed,
 } from './phrases.ts';
 
@@ -43,14 +41,6 @@ test('a phrase may begin with its section', () => {
   });
   expect(addressedPhrase(SECTIONS, 'Киста, 5 мм')).toBe(null);
 });
-
-test.each([
-  ['Стоп.', 'stop'],
-  ['отменит', 'undo'],
-  ['отмененный', undefined],
-  ['Убери норму!', 'drop'],
-  ['размер 5', undefined],
-])('"%s" is the command %s', (phrase, command) => expect(commandOf(norm(phrase))).toBe(command));
 
 test.each([
   ['Ликварные и неликварные', 'ликварные = ликворные', 'ликворные и неликварные'],

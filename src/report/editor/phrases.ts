@@ -20,7 +20,7 @@ const stem = (word: string) => word.replaceAll('о', 'а').replace(/[еэя]/g, 
 const stemsOf = (normal: string) => normal.split(' ').map(stem).join(' ');
 
 /** Applies the doctor's dictionary: lines of the form "heard = written". */
-function fixWords(text: string, dictionary: string): string {
+export function fixWords(text: string, dictionary: string): string {
   return dictionary.split('\n').reduce((fixed, line) => {
     const [heard, written] = line.split('=').map((half) => half.trim());
     return heard && written !== undefined ? fixed.replace(wholeWord(escapePattern(heard), 'gi'), () => written) : fixed;
@@ -32,22 +32,6 @@ export function cleanPhrase(phrase: string, dictionary: string): string {
   const fixed = asWritten(writeMarks(fixWords(phrase.trim(), dictionary)));
   return (fixed.split('«').length === fixed.split('»').length ? fixed : fixed.replace(/[«»]/g, '')).trim();
 }
-
-const COMMANDS = {
-  stop: /^(стоп|стоп диктовка|хватит)$/,
-  undo: /^отмен[а-я]{0,3}$/,
-  norm: /^(норма|(верни|вернуть) шаблон)$/,
-  drop: /^((убери|убрать) (шаблон|норму)|без шаблона)$/,
-  clear: /^очисти(ть)?( раздел)?$/,
-  line: /^((с )?(новой|красной) строки|новая строка|(новый )?абзац)$/,
-  next: /^(следующий раздел|дальше)$/,
-  prev: /^(предыдущий раздел|назад)$/,
-  size: /^(встав(ь|ить) (размер|измерение)|размер)$/,
-};
-export type VoiceCommand = keyof typeof COMMANDS;
-
-export const commandOf = (normal: string): VoiceCommand | undefined =>
-  (Object.keys(COMMANDS) as VoiceCommand[]).find((command) => COMMANDS[command].test(normal));
 
 /** The section with exactly this title, else with this alias; -1 for none. */
 export function sectionIndex(sections: readonly SectionHeading[], name: string): number {

@@ -118,7 +118,7 @@ async function turnTo(study: StudyRecord | undefined, hide: () => void): Promise
   const key = wantedKey();
   const stillWanted = () => isOpen() && wantedKey() === key;
   const wasShowing = panel.shown !== null;
-  await extensions.dictation?.turnAway();
+  if (wasShowing) await extensions.dictation?.turnAway();
   if (!stillWanted()) return;
   keepTyped();
   // Nothing of the previous patient stays on the screen while the next report is read.

@@ -1,8 +1,9 @@
 /** The line for typed phrases. What was not entered yet belongs to the report that it was typed for. */
 import { setTyping } from '../../kit/unsavedWork.ts';
+import { commandOf } from '../editor/commands.ts';
 import { extensions, reportEvents } from '../editor/extensions.ts';
 import { heard } from '../editor/heard.ts';
-import { commandOf, norm } from '../editor/phrases.ts';
+import { norm } from '../editor/phrases.ts';
 import { publishCurrent } from '../editor/saving.ts';
 import { isFree, panel, type StudyReport } from '../editor/state.ts';
 import { STUDY_FIRST, tell, ui } from '../elements/elements.ts';

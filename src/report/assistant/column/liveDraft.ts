@@ -1,7 +1,7 @@
 /** The open finding of the shown report, and everything that changes it. Each change can be undone. */
 import { createEmitter } from '../../../base/events.ts';
 import { isRecord } from '../../../base/isRecord.ts';
-import type { LiveAction, LiveDraft } from '../../../base/records/assistant.ts';
+import type { LiveAction, LiveDraft, Said } from '../../../base/records/assistant.ts';
 import type { KbPathology, KbRegion } from '../../../base/records/knowledgeBase.ts';
 import { T } from '../../../i18n/language.ts';
 import { textOf } from '../../editor/markup.ts';
@@ -82,14 +82,42 @@ const isMadeInText = (action: LiveAction) =>
 
 let entriesMade = 0;
 
-export function addAction(action: LiveAction, got = ''): void {
+/** Gives the id of its entry. */
+export function addAction(action: LiveAction, got = ''): string {
   const draft = current()?.draft;
-  if (!draft) return;
+  if (!draft) return '';
   snapshot();
   const at = Date.now();
-  draft.entries.push({ ...action, id: `${at}-${++entriesMade}`, at, got });
+  const id = `${at}-${++entriesMade}`;
+  draft.entries.push({ ...action, id, at, got });
   setLive(draft, 'edited');
   if (!isMadeInText(action)) revealText(action.k === 'concl' || (action.k === 'say' && action.concl));
+  return id;
+}
+
+interface Wording extends Omit<Said, 'free'> {
+  /** In place of what the doctor's own words still say, once he confirms it. */
+  free: string;
+}
+
+/** The model has read a phrase anew. False when the doctor has taken it back, or the finding is settled. */
+export function reword(id: string, { set, size, sizeAt, free }: Wording, got: string): boolean {
+  const draft = current()?.draft;
+  const entry = draft?.entries.find((one) => one.id === id);
+  if (!draft || entry?.k !== 'say') return false;
+  const own = entry.free.join(' ');
+  // A phrase of which only the model has understood something, and all.
+  const isUnderstood = !free && !entry.size && !Object.keys(entry.set).length && (size || Object.keys(set).length > 0);
+  const worded = {
+    ...entry,
+    set: { ...entry.set, ...set },
+    ...(size || sizeAt ? { size, sizeAt } : {}),
+    ...(free && own ? { free: [free], own: false, instead: own } : isUnderstood ? { free: [] } : {}),
+    got: got || entry.got,
+  };
+  // No step of the doctor's: his undo takes back the phrase.
+  setLive({ ...draft, entries: draft.entries.map((one) => (one === entry ? worded : one)) }, 'edited');
+  return true;
 }
 
 export function removeEntry(id: string): void {

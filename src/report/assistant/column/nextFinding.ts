@@ -9,7 +9,11 @@ import { panel, shownReport } from '../../editor/state.ts';
 import { correctedWords } from '../../language/corrections.ts';
 import { normalize } from '../../language/numbers.ts';
 import { goesOn, tellsOfOne } from '../../placing/anyReport.ts';
+import { isFinding, isStructure } from '../../placing/learned.ts';
 import { saysNormal } from '../../placing/normal.ts';
+import { isPreposition } from '../../placing/wordForms.ts';
+import { wordsOf } from '../../placing/words.ts';
+import type { AssistChoices } from '../choices.ts';
 import { padded, saysAbsent } from '../denial.ts';
 import { kwParse } from '../kwParse.ts';
 import { hasKw } from '../lookups.ts';
@@ -36,6 +40,10 @@ export const onlyPlaces = (pathology: KbPathology, phrase: string): boolean =>
 /** «Размер кисты 12 мм» gives the open one its size. */
 const MEASURES = /(?:размер|диаметр|толщин|длин|ширин|высот|объ[её]м)/i;
 
+/** The phrase names another place than the open finding's. */
+const liesApart = ({ signs }: KbPathology, { sel }: AssistChoices, set: Record<string, number>): boolean =>
+  signs.some(({ id, place }) => place && id in set && typeof sel[id] === 'number' && sel[id] !== set[id]);
+
 /**
  * «Протрузия L5-S1 3 мм» beside that of L4-L5, «слева 9 мм» beside the one on the right. «L5-S1» alone corrects the level, and
  * so does «нет, слева».
@@ -43,16 +51,13 @@ const MEASURES = /(?:размер|диаметр|толщин|длин|шири�
 function isNextOfKind({ region, pathology, choices }: Finding, phrase: string): boolean {
   const { set, size, sizeAt } = readOpening(pathology, phrase);
   const isMeasuredAgain = size !== null && choices.size.some((value) => value !== null) && !MEASURES.test(phrase);
-  const liesApart = pathology.signs.some(
-    ({ id, place }) => place && id in set && typeof choices.sel[id] === 'number' && choices.sel[id] !== set[id],
-  );
   const saysMore =
     isNamed(pathology, phrase) ||
     size !== null ||
     sizeAt !== undefined ||
     Object.keys(set).length > 1 ||
     lostWords(pathology, region, normalize(phrase)).length > 0;
-  return liesApart ? saysMore : isMeasuredAgain && isNamed(pathology, phrase);
+  return liesApart(pathology, choices, set) ? saysMore : isMeasuredAgain && isNamed(pathology, phrase);
 }
 
 /** «Там узлы» tells more of the open finding. */
@@ -86,8 +91,34 @@ function isOfAnotherOrgan(finding: Finding, phrase: string): boolean {
   );
 }
 
+/** «Левая почка» after a cyst of the right one: the organ of the other side, while «слева» alone corrects the cyst's. */
+function turnsToOtherSide({ pathology, choices }: Finding, phrase: string): boolean {
+  const { set } = kwParse(pathology, phrase);
+  return liesApart(pathology, choices, set) && wordsOf(phrase).some(isStructure);
+}
+
+/** «Конкремент правой почки» beside a cyst of it, but neither «с кальцинатами» nor «там узлы» */
+function isOtherFinding({ region, pathology }: Finding, phrase: string): boolean {
+  const [first = ''] = wordsOf(phrase);
+  return (
+    !POINTS_BACK.test(phrase) &&
+    !isPreposition(first) &&
+    !saysNormal(phrase) &&
+    !answersSign(pathology, phrase) &&
+    lostWords(pathology, region, normalize(phrase)).some(isFinding)
+  );
+}
+
 export const speaksOfAnother = (finding: Finding, phrase: string): boolean =>
-  correctedWords(phrase) === phrase && (isNextOfKind(finding, phrase) || isOfAnotherOrgan(finding, phrase));
+  correctedWords(phrase) === phrase &&
+  [isNextOfKind, turnsToOtherSide, isOtherFinding, isOfAnotherOrgan].some((isIt) => isIt(finding, phrase));
+
+/** Places alone tell of no finding: «левая почка» begins a remark, which may be a normal one. */
+export const saysFinding = (pathology: KbPathology, phrase: string): boolean => {
+  const { set, size, sizeAt } = readOpening(pathology, phrase);
+  const isOther = pathology.signs.some(({ id, place }) => !place && id in set);
+  return size !== null || sizeAt !== undefined || isOther || wordsOf(phrase).some(isFinding);
+};
 
 /** Where the last remark went that was said beside a finding, and of which finding's draft. */
 let aside: { at: number; draft?: LiveDraft } = { at: -1 };

@@ -3,11 +3,11 @@ import type { PhraseReading, Said } from '../../../base/records/assistant.ts';
 import type { KbPathology } from '../../../base/records/knowledgeBase.ts';
 import type { ReportMeasure } from '../../../base/records/report.ts';
 import { T } from '../../../i18n/language.ts';
+import type { VoiceCommand } from '../../editor/commands.ts';
 import type { Measured } from '../../editor/extensions.ts';
-import { sectionNamed, type VoiceCommand } from '../../editor/phrases.ts';
+import { sectionNamed } from '../../editor/phrases.ts';
 import { sectionFor, setActive } from '../../editor/sections.ts';
 import { panel, shownReport } from '../../editor/state.ts';
-import { undoLast } from '../../editor/undo.ts';
 import { tell, ui } from '../../elements/elements.ts';
 import { correctedWords } from '../../language/corrections.ts';
 import { finishSentence } from '../../language/finishSentence.ts';
@@ -24,10 +24,10 @@ import {
   current,
   drop,
   type Finding,
-  isStillOpen,
   NOTHING_TO_CONFIRM,
   namesOf,
   noteEdited,
+  reword,
   settle,
   start,
   tellOpened,
@@ -41,6 +41,7 @@ import {
   liesElsewhere,
   onlyPlaces,
   readOpening,
+  saysFinding,
   speaksOfAnother,
 } from './nextFinding.ts';
 
@@ -79,13 +80,9 @@ function readAnswer(finding: Finding, phrase: string, corrects: boolean): Said {
   return { set: { ...otherSide(finding, phrase), ...set }, ...(corrects ? inPlace(finding, sizes) : sizes), free: [] };
 }
 
-/** What the phrase asks of the open finding's text. */
-function commandsIn(phrase: string): PhraseReading['commands'] {
-  const commands: PhraseReading['commands'] = [];
-  if (/заключени/.test(plain(phrase))) commands.push('conclusion');
-  if (/^(сжать|сожми|сжато|короче)$/.test(plain(phrase))) commands.push('short');
-  return commands;
-}
+/** «Заключение» names a section, and asks for that of the open finding. */
+const commandsIn = (phrase: string): PhraseReading['commands'] =>
+  /заключени/.test(plain(phrase)) ? ['conclusion'] : [];
 
 function readHere(finding: Finding, phrase: string, corrects: boolean): PhraseReading {
   const { region, pathology } = finding;
@@ -118,24 +115,23 @@ function optionsAndSizes({ signs, measure }: KbPathology, { set, size, sizeAt }:
   return [...options, ...named, ...(size ? [`${say}: ${size.map(fmt).join(' × ')} ${unit}`] : [])];
 }
 
-function takeReading(text: string, reading: PhraseReading, own: boolean, note?: string): void {
+/** Gives the entry that it made. */
+function takeReading(text: string, reading: PhraseReading): string {
   const { pathology: named, commands, ...said } = reading;
   const switches = !!named && named !== current()!.draft.p;
-  if (switches && !start(named)) return;
+  if (switches && !start(named)) return '';
   const { pathology } = current()!;
   const free = said.free.map(finishSentence).filter(Boolean);
-  const [concl, short] = [commands.includes('conclusion'), commands.includes('short')];
+  const concl = commands.includes('conclusion');
   const parts = [
     switches && T(`патология: ${pathology.name}`),
     ...optionsAndSizes(pathology, said),
-    free.length > 0 && T(own ? 'записано вашими словами' : 'записано, ждёт подтверждения'),
+    free.length > 0 && T('записано вашими словами'),
     concl && T('заключение предложено'),
-    short && T('сжато'),
   ].filter(Boolean);
   const got = parts.join('; ');
-  if (got) addAction({ k: 'say', text, ...said, free, own, concl, short }, got);
-  if (!got) tell(note ?? 'Помощник не разобрал фразу. Скажите иначе или выберите в списке');
-  else tell(note ? `${T(note)}. ${T(`Понято: ${got}`)}` : `Помощник понял: ${got}`);
+  tell(got ? `Помощник понял: ${got}` : 'Помощник не разобрал фразу. Скажите иначе или выберите в списке');
+  return got && addAction({ k: 'say', text, ...said, free, own: true, concl, short: false }, got);
 }
 
 async function askModel(finding: Finding, phrase: string) {
@@ -147,58 +143,64 @@ async function askModel(finding: Finding, phrase: string) {
   return answer;
 }
 
-/** What the doctor orders for the open finding. */
-const SETTLE = /^((вставь |вставить )?в описание|в обычный текст)$/;
-const CONFIRM = /^(подтверди|подтверждаю|все (типичное )?верно)/;
-const CLOSE = /^(закрой|закрыть|убери|убрать) помощник/;
-
-async function handle(phrase: string, command: VoiceCommand | undefined): Promise<void> {
-  const finding = current();
-  if (!finding) return;
-  if (command === 'undo') return undoLast();
-  if (SETTLE.test(plain(phrase))) return void settle();
-  if (CONFIRM.test(plain(phrase))) return confirmAll(finding);
-  if (CLOSE.test(plain(phrase))) return drop();
-
-  const answer = isInUse() ? await askModel(finding, phrase) : null;
-  if (!isStillOpen(finding)) return;
-  if (answer && !('error' in answer))
-    return answer.commands.includes('undo') ? undoLast() : takeReading(phrase, answer, false);
-  if (answer && ['ack', 'limit', 'paused'].includes(answer.error)) model.refused = true;
-  const said = withCorrectionsApplied(phrase).text;
-  const meant = correctedWords(said);
-  takeReading(meant, readHere(finding, meant, meant !== said), true, NOTES[answer?.error ?? '']);
+/**
+ * What was said stands in the report at once. The model's answer only words it: it finds more options in it, and offers its
+ * wording of the rest.
+ */
+async function askForWording(finding: Finding, entry: string, phrase: string): Promise<void> {
+  const answer = await askModel(finding, phrase);
+  const { pathology } = finding;
+  if (answer && 'error' in answer) {
+    if (['ack', 'limit', 'paused'].includes(answer.error)) model.refused = true;
+    if (NOTES[answer.error]) tell(NOTES[answer.error]!);
+  } else if (answer && [null, pathology.id].includes(answer.pathology)) {
+    const { set, size, sizeAt, free } = answer;
+    const got = optionsAndSizes(pathology, answer).join('; ');
+    if ((got || free.length) && reword(entry, { set, size, sizeAt, free: free.map(finishSentence).join(' ') }, got))
+      tell(free.length ? 'Нейросеть предлагает свою запись ваших слов: щелчок принимает её' : `Помощник понял: ${got}`);
+  }
 }
 
-let queue = Promise.resolve();
-
-/** Phrases are read in the order heard, and only into the report that they were said for. */
-export function hear(phrase: string, command: VoiceCommand | undefined): boolean {
+/** The commands that are for the open finding. The others mean the section that it stands in. */
+export function obey(command: VoiceCommand): boolean {
   const finding = current();
-  const isOrder = [SETTLE, CONFIRM, CLOSE].some((order) => order.test(plain(phrase)));
-  if (!finding) {
-    // The finding may have ended by itself; the order is no text of the report.
-    if (isOrder) tell(NOTHING_TO_CONFIRM);
-    return isOrder;
+  if (command === 'settle' || command === 'confirm' || command === 'close' || command === 'short') {
+    // The finding may have ended by itself.
+    if (!finding) tell(NOTHING_TO_CONFIRM);
+    else if (command === 'settle') settle();
+    else if (command === 'confirm') confirmAll(finding);
+    else if (command === 'close') drop();
+    else addAction({ k: 'short', v: true }, 'короткая');
+    return true;
   }
-  // Orders to the editor would otherwise enter the report as the doctor's own phrases.
-  if (command === 'drop') setActive(sectionFor(namesOf(finding)), { quiet: true });
-  if (command === 'drop' || command === 'next' || command === 'prev') return false;
+  if (!finding || ['stop', 'undo', 'next', 'prev'].includes(command)) return false;
+  setActive(sectionFor(namesOf(finding)), { quiet: true });
+  if (command === 'clear') drop();
+  return false;
+}
+
+/** Whether the open finding took the phrase. */
+export function hear(phrase: string): boolean {
+  const finding = current();
+  if (!finding) return false;
   // «Почки» ends the finding and leads there, unless it answers an item such as «Кость: надколенник». «Заключение» asks
   // for the finding's conclusion.
   const { sections } = shownReport()!;
   const section = sections[sectionNamed(sections, phrase)];
   if (section && section.k !== 'concl' && !Object.keys(kwParse(finding.pathology, phrase).set).length && settle(true))
     return false;
-  const isRequest = command || isOrder || commandsIn(phrase).length > 0;
+  const isRequest = commandsIn(phrase).length > 0;
   if (!isRequest && goesOnAside(finding, phrase)) return false;
   if (!isRequest && speaksOfAnother(finding, phrase)) {
     if (isAside(finding, phrase)) return false;
     if (settle(true)) return openNext(finding, phrase);
   }
   endAside();
-  const { shown } = panel;
-  queue = queue.then(() => (panel.shown === shown ? handle(phrase, command) : undefined)).catch(console.error);
+  const said = withCorrectionsApplied(phrase).text;
+  const meant = correctedWords(said);
+  const entry = takeReading(meant, readHere(finding, meant, meant !== said));
+  const now = current();
+  if (entry && now && isInUse()) void askForWording(now, entry, phrase).catch(console.error);
   return true;
 }
 
@@ -222,6 +224,7 @@ export function maybeOpen(phrase: string): boolean {
 /** «На L5-S1 3 мм» need not say again what the finding before it was called; «стеноз канала L5-S1» is none of its kind. */
 const openNext = ({ region, pathology }: Finding, phrase: string): boolean =>
   (isNamed(pathology, phrase) || onlyPlaces(pathology, phrase)) &&
+  saysFinding(pathology, phrase) &&
   !lostWords(pathology, region, normalize(phrase)).length &&
   openWith(pathology.id, phrase);
 
