@@ -81,6 +81,29 @@ describe('a heart', () => {
   });
 });
 
+test.each([false, true])(
+  'a slice with fewer frames shows the moment of the others (one series: %s)',
+  async (together) => {
+    const sparse = (slice: number) => slice === 2;
+    const TriggerTime = (slice: number, phase: number) => phase * 30 * (sparse(slice) ? 25 / 22 : 1);
+    const lacks = (slice: number, phase: number) => sparse(slice) && phase > 21;
+    const whole = heartCine({
+      ...small,
+      lacks: ({ slice, phase }) => lacks(slice, phase),
+      tags: ({ slice, phase }) => ({ TriggerTime: TriggerTime(slice, phase), HeartRate: 70 }),
+    });
+    const apart = SLICES.map((z) =>
+      atLevel(z, {
+        lacks: ({ phase }) => lacks(z, phase),
+        tags: ({ phase }) => ({ TriggerTime: TriggerTime(z, phase), HeartRate: 70 }),
+      }),
+    );
+    const a = outlined(await readStudy(heartStudy(...(together ? [whole] : apart))));
+    const late = a.stacks.map(({ images }, t) => Math.abs(images[2]!.triggerTime! - 30 * t));
+    expect([a.nt, a.nz, Math.max(...late) < 18]).toEqual([25, 8, true]);
+  },
+);
+
 test('a slice that has lost its inner line takes the volume of its neighbours, and is named', async () => {
   const a = outlined(await readStudy(heartStudy(heartCine(small))));
   // Among the others, and at the base.
