@@ -125,31 +125,47 @@ function areStacked(a: PlacedImage, b: PlacedImage): boolean {
   const isTurnedAlike = isClose(a.rowDir, b.rowDir, SAME_DIRECTION) && isClose(a.colDir, b.colDir, SAME_DIRECTION);
   return isTurnedAlike && Math.hypot(dot(way, a.rowDir), dot(way, a.colDir)) < FARTHEST_CENTRE;
 }
+
+const firstOf = ({ frames }: PlaneCine) => frames[0]!;
+
 /** Of a slice's thickness: breath may move one that is taken again as far. */
 const REPEAT_REACH = 0.3;
 const isRepeat = (a: PlacedImage, b: PlacedImage): boolean =>
   levelBetween(a, b) < Math.max(SAME_PLACE, REPEAT_REACH * (a.sliceThickness ?? 0));
 
+/** A slice is taken again when the first try went wrong. A quick look at it later, with fewer frames or pixels, is none. */
+const mayReplace = (later: PlaneCine, former: PlaneCine): boolean =>
+  later.frames.length >= 0.8 * former.frames.length && firstOf(later).colSpacing <= 1.5 * firstOf(former).colSpacing;
+
 export interface CineStack {
   cines: PlaneCine[];
   /** Slices that were taken again. */
   repeated: PlaneCine[];
-  /** Slices where the stack has none, taken at another angle. */
+  /** Slices at another angle where the stack has none. */
   strays: PlaneCine[];
 }
 
-const firstOf = ({ frames }: PlaneCine) => frames[0]!;
+/** Steps between slices, beyond which a single one was taken for something else. */
+const FAR = 3.5;
 
-/** Single slices beside the stack, or where it has a gap. */
+function withoutFar(cines: PlaneCine[]): PlaneCine[] {
+  const { images, gaps } = sortedAlongNormal(cines.map(firstOf));
+  const most = FAR * (upperMedian(gaps) ?? 0);
+  const far = [gaps[0]! > most && images[0], gaps.at(-1)! > most && images.at(-1)];
+  return cines.filter((cine) => !far.includes(firstOf(cine)));
+}
+
+/** Single slices that lie where the stack has a gap. */
 function straysOf({ cines }: CineStack, others: readonly CineStack[]): PlaneCine[] {
-  const step = upperMedian(sortedAlongNormal(cines.map(firstOf)).gaps) ?? 0;
-  return others.flatMap((other) => {
-    if (other.cines.length > 2 || !isTakenAlike(firstOf(cines[0]!), firstOf(other.cines[0]!))) return [];
-    return other.cines.filter((one) => {
-      const away = Math.min(...cines.map((cine) => levelBetween(firstOf(cine), firstOf(one))));
-      return away > step / 2 && away < 1.5 * step;
-    });
-  });
+  const slices = cines.map(firstOf);
+  const step = upperMedian(sortedAlongNormal(slices).gaps) ?? 0;
+  function fillsGap(one: PlacedImage): boolean {
+    const { images, gaps } = sortedAlongNormal([...slices, one]);
+    const at = images.indexOf(one);
+    return gaps[at - 1]! > step / 2 && gaps[at]! > step / 2;
+  }
+  const single = others.flatMap((other) => (other.cines.length > 2 ? [] : other.cines));
+  return single.filter((cine) => isTakenAlike(slices[0]!, firstOf(cine)) && fillsGap(firstOf(cine)));
 }
 
 /** Many scanners store each slice of the short axis as a series of its own. Gives the stacks that these make. */
@@ -165,10 +181,11 @@ export function stackedCines(allSeries: readonly SeriesRecord[]): CineStack[] {
       stacks.push({ cines: [cine], repeated: [], strays: [] });
       continue;
     }
-    // A slice is taken again when the first try went wrong.
     const at = stack.cines.findIndex((other) => isRepeat(firstOf(other), frame));
-    stack.repeated.push(...stack.cines.splice(at < 0 ? stack.cines.length : at, 1, cine));
+    if (at < 0) stack.cines.push(cine);
+    else if (mayReplace(cine, stack.cines[at]!)) stack.repeated.push(...stack.cines.splice(at, 1, cine));
   }
+  for (const stack of stacks) stack.cines = withoutFar(stack.cines);
   for (const stack of stacks)
     stack.strays = straysOf(
       stack,

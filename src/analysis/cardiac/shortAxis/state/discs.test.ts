@@ -61,6 +61,12 @@ describe('a heart', () => {
     ['with a slice taken again 2 mm off', [...changed([], {}), atLevel(4.2)], 8],
     ['with a slice that a breath has moved', SLICES.map((z) => atLevel(z === 4 ? 4.6 : z)), 8],
     ['with half of the beat', changed(SLICES, { phases: 14 }), 8, 'Снято только 49 % сердечного цикла'],
+    [
+      'with a quick look at a slice',
+      [...changed([], {}), atLevel(4, { phases: 12, rows: 4, cols: 4, spacing: 2.5 })],
+      8,
+    ],
+    ['with a slice far above it', [...changed([], {}), atLevel(12)], 8],
     ['in one series, without a slice', [heartCine({ ...small, lacks: ({ slice }) => slice === 3 })], 7, '(между 3–4)'],
     ['in one series, without an image', [whole], 8, 'не хватает снимков (1)', (images) => images.toSpliced(77, 1)],
     ['stored twice', [whole], 8, undefined, (images) => twice(images, () => true)],
