@@ -101,6 +101,19 @@ test('a corrected study takes the place of the stored one, with marks, after a d
   expect(await row()).toEqual([['Sidorova', 'Right hip', 2]]);
 });
 
+test('a study that was copied and measured takes corrected images from the scanner, and still no new ones', async () => {
+  const { api, port, root } = await openNetworkRig();
+  const disc = join(root, 'disc');
+  mkdirSync(disc);
+  writeFileSync(join(disc, '1'), image(1, { PatientID: '7', PatientBirthDate: '19700101', PatientName: 'Ivanova' }));
+  await api.db.importDrop([disc]);
+  const measures = { 'a|axial': [{ type: 'length', slice: 0, pts: [] }] };
+  await api.notes.save('1.2', { partial: true, measures, updated: 1 } as never);
+  const corrected = { PatientID: '7', PatientBirthDate: '19700101', PatientName: 'Petrova' };
+  expect(await storeFiles(port, [image(1, corrected), image(2, corrected)])).toEqual([0, FAILURE]);
+  await vi.waitFor(async () => expect(await api.db.list()).toMatchObject([{ patientName: 'Petrova', count: 1 }]), WAIT);
+});
+
 test('a link that breaks in the middle of an image leaves the study incomplete until the image has come', async () => {
   const { api, port } = await openNetworkRig();
   const half = dataSetOf(image(2, { PixelData: new Uint8Array(2_000_000) }));

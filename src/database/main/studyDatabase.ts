@@ -1,9 +1,12 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import type { FolderSource } from '../../base/records/studies.ts';
+import { uidName } from '../../dicom/file/uids.ts';
 import { likelySamePatient } from '../../dicom/recognising/samePatient.ts';
 import type { Program, StudyDatabase } from '../../shell/main/program.ts';
 import { createFolderReader, filesIn } from './files/folderHeaders.ts';
-import { foldersOf } from './index/entries.ts';
+import { foldersOf, markOf } from './index/entries.ts';
 import { createFolderIndexing } from './index/indexFolders.ts';
 import { listStudies } from './index/listStudies.ts';
 import { createOpenedStudies } from './index/openedStudies.ts';
@@ -29,6 +32,14 @@ export function createStudyDatabase(program: Program): StudyDatabase {
     ofPatient: (person) => listStudies(index, program.studyFiles, (entry) => likelySamePatient(person, entry)),
     get: index.get,
     apart: owners.apart,
+    holds(studyUid, image) {
+      const entry = index.get(studyUid);
+      const path = join(uidName(image.seriesUid), `${uidName(image.sopUid)}.dcm`);
+      return Boolean(
+        entry?.fileImages?.includes(markOf(image)) ||
+          (entry && foldersOf(entry).some((folder) => existsSync(join(folder, path)))),
+      );
+    },
     /** Of studies on which the doctor has worked nobody is asked any more: this work would be lost with their UID. */
     async doubts() {
       const all = await owners.doubts();

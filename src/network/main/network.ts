@@ -14,6 +14,7 @@ export function createNetwork(program: Program): Receiver {
   const net = createDicomNet({
     apart: program.studies.apart,
     mayReceive: inbox.mayReceive,
+    isKnown: program.studies.holds,
     refused: refusals.note,
     cutOff: inbox.imageCutOff,
     whole: inbox.imageWhole,

@@ -21,7 +21,7 @@ import type {
   StudyIndexEntry,
   StudyListEntry,
 } from '../../base/records/studies.ts';
-import type { FolderNews, StudyFiles } from '../../base/records/studyFiles.ts';
+import type { FileHeader, FolderNews, StudyFiles } from '../../base/records/studyFiles.ts';
 import type { Bridge } from '../../bridge/main/bridge.ts';
 import type { Platform, ProgramWindow, Rectangle } from '../../platform/types.ts';
 
@@ -201,6 +201,8 @@ export interface StudyDatabase {
   get(studyUid: string): StudyIndexEntry | undefined;
   /** The same, with UIDs of their own for those whose study UID belongs to another person. */
   apart<R extends OwnedRecord>(records: R[]): Promise<R[]>;
+  /** Whether the study has this image: copied, received or opened where it lies. */
+  holds(studyUid: string, image: Pick<FileHeader, 'seriesUid' | 'sopUid'>): boolean;
   /** Studies that came again with a patient who may be another. */
   doubts(): Promise<PatientDoubt[]>;
   /** The doctor has told: it is the same study with corrected data, or somebody else's. */

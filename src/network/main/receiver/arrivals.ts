@@ -13,6 +13,8 @@ interface Arrival {
   count: number;
   /** When its last image was written. */
   at: number;
+  /** The same of those that the study didn't have. */
+  grownAt: number;
   noticedAt: number;
   waiting?: { timer: NodeJS.Timeout; progress: ReceiveProgress };
 }
@@ -26,7 +28,7 @@ export function createArrivals(announce: (progress: ReceiveProgress) => void) {
   const isFromPacs = ({ studyUid, direct, pacs }: ReceiveProgress) => pacs || (!direct && transfers.has(studyUid));
 
   function arrivalOf(studyUid: string): Arrival {
-    const arrival = studies.get(studyUid) ?? { count: 0, at: 0, noticedAt: 0 };
+    const arrival = studies.get(studyUid) ?? { count: 0, at: 0, grownAt: 0, noticedAt: 0 };
     studies.set(studyUid, arrival);
     return arrival;
   }
@@ -41,12 +43,13 @@ export function createArrivals(announce: (progress: ReceiveProgress) => void) {
   return {
     transfers,
     isFromPacs,
-    count(image: ReceiveProgress): void {
+    count(image: ReceiveProgress, isRenewed = false): void {
       const arrival = arrivalOf(image.studyUid);
       const transfer = image.direct ? undefined : transfers.get(image.studyUid);
       const now = Date.now();
       arrival.count = transfer || now - arrival.at < SAME_RUN_MS ? arrival.count + 1 : 1;
       arrival.at = now;
+      if (!isRenewed) arrival.grownAt = now;
       if (transfer === 'refresh') return;
       const progress = { ...image, count: arrival.count };
       clearTimeout(arrival.waiting?.timer);
@@ -60,7 +63,7 @@ export function createArrivals(announce: (progress: ReceiveProgress) => void) {
     },
     /** What came before the program was started anew. */
     resume(studyUid: string, at: number): void {
-      arrivalOf(studyUid).at = at;
+      Object.assign(arrivalOf(studyUid), { at, grownAt: at });
     },
     /** The live count goes on from here. */
     setCount(studyUid: string, count: number): void {
@@ -68,7 +71,7 @@ export function createArrivals(announce: (progress: ReceiveProgress) => void) {
     },
     /** Whether more of the study is to be expected. */
     goesOn: (studyUid: string) =>
-      transfers.has(studyUid) || Date.now() - (studies.get(studyUid)?.at ?? 0) < NEXT_SERIES_MS,
+      transfers.has(studyUid) || Date.now() - (studies.get(studyUid)?.grownAt ?? 0) < NEXT_SERIES_MS,
     /** 0 when no image of the study has come. */
     lastArrival: (studyUid: string) => studies.get(studyUid)?.at ?? 0,
   };

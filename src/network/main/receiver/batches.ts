@@ -5,14 +5,14 @@ const QUIET_MS = 3000;
 /** An image that has just got its final name. */
 export interface WrittenImage extends Omit<ReceivedBatch, 'files' | 'renewed' | 'count'> {
   file: string;
-  /** It took the place of an image with other data. */
+  /** The study had the image, with other data or in another place. */
   isRenewed?: boolean;
 }
 
 export interface BatchHandlers {
   opened(folder: string): void;
   /** Its `count` is that of the open batch. */
-  image(image: ReceiveProgress): void;
+  image(image: ReceiveProgress, isRenewed: boolean): void;
   /** Slow work has to be queued. */
   batch(batch: ReceivedBatch): void;
 }
@@ -42,7 +42,8 @@ export function createBatches(handlers: BatchHandlers) {
     if (isRenewed) batch.renewed.push(file);
     batch.direct ||= direct;
     batch.pacs ||= pacs;
-    handlers.image({ studyUid, patient: batch.patient, desc: batch.desc, count: batch.count, from, direct, pacs });
+    const { patient, desc, count } = batch;
+    handlers.image({ studyUid, patient, desc, count, from, direct, pacs }, Boolean(isRenewed));
   }
 
   function cutAll(): void {

@@ -33,6 +33,8 @@ export interface ImageStore {
   apart: StudyDatabase['apart'];
   folderOf(studyUid: string): string;
   mayReceive(studyUid: string): boolean;
+  /** Whether the study holds the image, wherever it lies: then this is the same with other data, and no new one. */
+  isKnown: StudyDatabase['holds'];
   written(image: WrittenImage): void;
   refused(image: ImageUids, direct: boolean): void;
   lost(image: ImageUids, direct: boolean, error: Error): void;
@@ -60,19 +62,19 @@ export async function storeImage(store: ImageStore, request: Message, source: Im
   const folder = store.folderOf(studyUid);
   const file = join(folder, seriesUid, `${sopUid}.dcm`);
   const temporary = temporaryName(file);
-  let isThere = false;
   try {
-    isThere = isStored(file);
+    const isThere = isStored(file);
     source.last = { studyUid, sopUid, isNews: !isThere || Boolean(source.corrects) };
-    if (!isThere && !store.mayReceive(studyUid)) {
+    const isKnown = isThere || store.isKnown(studyUid, { seriesUid, sopUid });
+    if (!isKnown && !store.mayReceive(studyUid)) {
       store.refused({ studyUid, sopUid }, direct);
       return STATUS.processingFailure;
     }
     await writeImage(temporary, head.bytes, request.data);
     const placed = await placeImage(temporary, file);
     store.whole({ studyUid, sopUid });
-    const isRenewed = placed === 'renewed';
-    source.corrects ||= isRenewed;
+    const isRenewed = isKnown && placed !== 'known';
+    source.corrects ||= placed === 'renewed';
     if (placed !== 'known')
       store.written({ studyUid, folder, file, isRenewed, patient, desc, date, from, direct, pacs: Boolean(expected) });
     return STATUS.success;
