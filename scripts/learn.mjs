@@ -1,8 +1,10 @@
 // npm run learn: learns from the marked dictations and the examples how remarks begin, where they belong, and what is normal, and
-// measures how well that reads the dictations that were held back. `npm run learn measure` only measures, after a change of the code.
+// measures how well that reads the dictations that were held back; and which ready sentences a finding makes untrue.
+// `npm run learn measure` only measures the first, after a change of the code; `npm run learn ready` learns only the second, in seconds.
 import { writeFileSync } from 'node:fs';
 import { isMainThread, parentPort, Worker, workerData } from 'node:worker_threads';
 import { reportCode } from './learning/code.mjs';
+import { contradictions, figuresOf as figuresOfReady } from './learning/contradictions.mjs';
 import { figuresOf, READER } from './learning/heldBack.mjs';
 import { learned, learnPart } from './learning/learned.mjs';
 import { dictations, examples } from './learning/material.mjs';
@@ -19,10 +21,23 @@ async function learn() {
   console.log(`${(text.length / 1e6).toFixed(1)} million letters`);
 }
 
-if (isMainThread) {
-  if (process.argv[2] !== 'measure') await learn();
+const only = process.argv[2];
+
+if (isMainThread && only !== 'measure') {
+  writeFileSync('src/report/templates/contradictions.json', `${JSON.stringify(await contradictions(), null, 2)}\n`);
+  const { contradiction } = await reportCode("export * from './templates/contradiction.ts'");
+  console.log(
+    'Percent of the untrue ready sentences that stay beside findings held back, and of the true ones that go:',
+  );
+  console.table(figuresOfReady(contradiction));
+}
+
+if (isMainThread && only !== 'ready') {
+  if (only !== 'measure') await learn();
   const figures = figuresOf(await reportCode(READER));
   writeFileSync('scripts/learning/figures.json', `${JSON.stringify(figures, null, 2)}\n`);
   console.log('Percent of the remarks held back that are read rightly:');
   console.table(figures);
-} else parentPort.postMessage(await learnPart(workerData, examples(), dictations()));
+}
+
+if (!isMainThread) parentPort.postMessage(await learnPart(workerData, examples(), dictations()));

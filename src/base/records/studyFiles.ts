@@ -63,8 +63,6 @@ export interface StudyFiles {
   filled(files: string[]): Promise<string[]>;
   /** What changes with each file's content; empty for those that hold nothing. */
   stamps(files: string[]): Promise<string[]>;
-  /** Gives computed images the patient and study of a corrected one, and tells which of them had others. */
-  correctMaps(files: string[], source: string): Promise<string[]>;
   /** The folders directly below one, by their whole paths. */
   foldersIn(folder: string): Promise<string[]>;
   copyingMarks(folders: string[]): Promise<CopyingMark[]>;

@@ -61,7 +61,7 @@ export function createStudyDatabase(program: Program): StudyDatabase {
       for (const folder of foldersOf(entry)) {
         const files = await filesIn(program.intake, folder);
         await folders.indexFolder(folder, entry.source as FolderSource, { renewed: files });
-        await tellRenewed(program, ownUid, { files, renewed: files });
+        tellRenewed(program, ownUid, { files, renewed: files });
       }
       await index.saveRemoval(studyUid);
     },

@@ -5,14 +5,14 @@
  */
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import type { ReportSection, ReportTemplate, TemplateSection } from '../../base/records/report.ts';
-import { escapePattern, low } from '../../base/wordEdges.ts';
 import { plan, type RoutingPlan } from '../drafting/local/plan.ts';
-import { D_GLUE, distinct, sentencesOf, trimmedPieces } from '../language/forms.ts';
+import { sentencesOf } from '../language/forms.ts';
 import { segmentLevel } from '../language/segments.ts';
-import { isFinding, isSaidAbsent } from '../placing/learned.ts';
+import { isFinding } from '../placing/learned.ts';
 import { saysNormal } from '../placing/normal.ts';
-import { readerOf } from '../placing/reportReader.ts';
 import { wordsOf } from '../placing/words.ts';
+import { contradiction } from '../templates/contradiction.ts';
+import { UNTRUE } from '../templates/contradictionTraits.ts';
 import { deniesOfSegment, tellsOfSegment } from '../templates/segmentFindings.ts';
 import {
   exactText,
@@ -92,59 +92,35 @@ const settledSentences = (section: ReportSection, template?: Pick<ReportTemplate
   settledBeside(sourceOf(section, template)?.x ?? template?.sections.map(({ x }) => x).join('\n') ?? '')(section.tpl);
 
 interface Finding {
+  /** Where it stands. */
   t: string;
   text: string;
-  /** In lower case, without what it says is not there. */
+  /** Without what it says is not there. */
   found: string;
-  /** Other sections that it names. */
-  also: readonly string[];
 }
 
 /** «Протрузия без сдавления корешков», «исключить перелом», «спинного мозга не достигает», «не сдавливая мешок» */
 const NOT_REACHED =
-  / без [^,.;]*|(?:для )?исключ[а-яё]+ [^,.;]*|(?:[а-яё]+ого )?[а-яё]+ не (?:каса|достига|доход)[а-яё]*|(?<![а-яё])не (?:каса|достига|контактир|сдавлива|деформир)[а-яё]*[^,.;]*/g;
+  / без [^,.;]*|(?:для )?исключ[а-яё]+ [^,.;]*|(?:[а-яё]+ого )?[а-яё]+ не (?:каса|достига|доход)[а-яё]*|(?<![а-яё])не (?:каса|достига|контактир|сдавлива|деформир)[а-яё]*[^,.;]*/gi;
+const CLAUSE_END = /(?<=,)(?!\d)/;
 
-/** «Жёлт связ» finds «жёлтых связок», too. */
-const beginning = memoizeByText((words) => new RegExp(words.split(' ').map(escapePattern).join('[а-яё]* ')));
-/**
- * «Сегмент» of any level, or «Матка: удален» where the word was said there; «Сегмент: кореш: свободно» denies only sentences
- * with the last word.
- */
+/** «Печень увеличена, селезёнка обычная» tells of the liver. */
+const foundIn = memoizeByText((text) => {
+  const clauses = text.replace(NOT_REACHED, '').split(CLAUSE_END);
+  return clauses.filter((clause) => clauses.length === 1 || !saysNormal(clause)).join('');
+});
+
+/** An analysis program names what its results deny: «Сегмент: кореш: свободно». */
 function isTied({ t, found }: Finding, tie: string, sentence: string): boolean {
   const [title = '', words = '', denied = ''] = tie.split(': ');
-  return t.startsWith(title) && beginning(words).test(found) && sentence.includes(denied);
+  return t.startsWith(title) && found.toLowerCase().includes(words) && sentence.includes(denied);
 }
 
 /** Of what stands before the description only a comparison tells what is found now: «грыжа L4-L5 уменьшилась». */
 const tellsOfNow = ({ t, text }: Finding): boolean =>
   !PREAMBLE.includes(t) || (t === COMPARISON && wordsOf(text).some(isFinding));
 /** What was removed is not there now. Why the study was made tells of nothing found. */
-const REMOVED = /эктоми|удал|после/;
-
-/** «Очаговых изменений не выявлено» is denied by any finding, «клетчатка не инфильтрирована» only by an infiltration. */
-const OF_ANY_KIND =
-  /(?:^(?:в пределах зоны исследования )?|клетчатка |ткани )не изменен|изменени|образовани|очаг|особенност|обычной формы|равномерной толщины/;
-const denies = (text: string, sentence: string): boolean =>
-  OF_ANY_KIND.test(low(sentence)) ||
-  wordsOf(sentence)
-    .filter((word, i, all) => (all[i - 1] === 'не' && !D_GLUE.test(word)) || isSaidAbsent(word))
-    .some((word) => low(text).includes(word.slice(0, 5)));
-
-/** A remark may suit so well another section than the one where it stands. */
-const ALSO = 0.6;
-
-const NODES = /* no-i18n */ 'Лимфатические узлы';
-/** «Жидкость вокруг печени» is not in it. */
-const NEARBY =
-  /(?<![а-яё])(?:вокруг|вдоль|над|под|при|около|позади)(?: (?:и )?[а-яё]+(?:[аяыиую]|ов|ей|[оеиы][мх]|[ое]й|ого|ью)(?![а-яё])){1,3}/gi;
-
-/** «Кисты в печени и почках» stands with the liver. With the kidneys it denies that there is nothing, but not their size. */
-const deniesThere = ({ t, also, text, found }: Finding, title: string, sentence: string): boolean => {
-  const segment = segmentLevel(title);
-  if (segment) return tellsOfSegment(t, text, segment) && deniesOfSegment(found, sentence);
-  // A large node beside an organ is none of its own.
-  return also.includes(title) && !t.startsWith(NODES) && denies(text, sentence);
-};
+const REMOVED = /эктоми|удал|после/i;
 
 /** What was found elsewhere that a ready sentence of a section can't stand beside. */
 const replacing = (
@@ -152,12 +128,17 @@ const replacing = (
   { t }: ReportSection,
   sentence: string,
   ties: readonly string[] = [],
-): string | undefined =>
-  findings.find(
+): string | undefined => {
+  const segment = segmentLevel(t);
+  return findings.find(
     (one) =>
-      (tellsOfNow(one) && deniesThere(one, t, sentence)) ||
-      ((tellsOfNow(one) || REMOVED.test(one.found)) && ties.some((tie) => isTied(one, tie, sentence))),
+      (tellsOfNow(one) || REMOVED.test(one.found)) &&
+      (ties.some((tie) => isTied(one, tie, sentence)) ||
+        (segment
+          ? tellsOfSegment(one.t, one.text, segment) && deniesOfSegment(one.found, sentence)
+          : contradiction(one.found, t, sentence) > UNTRUE)),
   )?.text;
+};
 
 type Placed = Pick<RoutingPlan, 'items' | 'unclear'>;
 const NOTHING: Placed = { items: [], unclear: [] };
@@ -186,23 +167,7 @@ export function judgeTemplate(
     const own = asm?.secs[i] ?? textOf(section.said);
     return i === confirmed?.section ? `${own}\n${confirmed.text}` : own;
   });
-  const reader = readerOf(sections.map((section) => ({ ...section, x: sourceOf(section, template)?.x ?? '' })));
-  const findingOf = (at: number, text: string): Finding => {
-    const told = text.replace(NEARBY, '');
-    // Each part of a list may tell of others. «Под ним отёк костного мозга» stands with the cartilage, and tells of the bones.
-    const suited = trimmedPieces(told, /,(?!\d)| и /).flatMap((part) => {
-      const suited = saysNormal(part) ? [] : reader.suits(part, { to: at });
-      return suited.flatMap(({ to, share }) => (share > ALSO ? to : []));
-    });
-    const of = distinct([...reader.namedIn(told), ...suited]);
-    return {
-      t: sections[at]!.t,
-      text,
-      found: text.toLowerCase().replace(NOT_REACHED, ''),
-      // A conclusion names what is told of elsewhere.
-      also: sections[at]!.k ? [] : of.flatMap((to) => (to === at || to < 0 ? [] : sections[to]!.t)),
-    };
-  };
+  const findingOf = (at: number, text: string): Finding => ({ t: sections[at]!.t, text, found: foundIn(text) });
   // What the conclusion tells was found as well.
   const findings = sections.flatMap(({ k }, i): Finding[] =>
     k && k !== 'concl' ? [] : sentencesOf(said[i]!).flatMap((text) => (saysNormal(text) ? [] : findingOf(i, text))),
@@ -219,13 +184,13 @@ export function judgeTemplate(
     const source = sourceOf(section, template);
     const stock = source && stockOf(source.x);
     const repeated = sentencesOf(said[i]!).map((text) => ` ${norm(text)} `);
-    const findingFor = (sentence: string): string | undefined =>
+    const findingFor = (notation: string): string | undefined =>
       section.k === 'concl'
         ? (described[i] ?? findings.find(tellsOfNow)?.text ?? unplaced)
         : section.k || isPreamble
           ? undefined
           : // What the doctor says of a section takes the place of what the template says of it.
-            (described[i] ?? replacing(findings, section, sentence, source?.ties));
+            (described[i] ?? replacing(findings, section, notation, source?.ties));
     return settledSentences(section, template).map(({ text, ...sentence }) => {
       const { pieces, notation } = sentence;
       const decided = section.stays?.[notation];
@@ -235,7 +200,7 @@ export function judgeTemplate(
       const again = repeated.find((one) => one.includes(` ${norm(text)} `));
       // The conclusion of a built-in template may itself tell of a finding; that of an own one was another patient's.
       const isKept = isOwn || (section.k === 'concl' && !described[i] && !template?.user && !saysNormal(text));
-      const because = isKept ? '' : (findingFor(text) ?? again ?? '');
+      const because = isKept ? '' : (findingFor(notation) ?? again ?? '');
       const isDenied = decided === undefined ? because !== '' : !decided;
       const struck = isDenied && !(decided === undefined && hasMeasured);
       const lacksConclusion = struck && section.k === 'concl' && decided === undefined && !said[i]!.trim();

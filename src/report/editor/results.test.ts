@@ -1,7 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest';
 import type { ReportTemplate } from '../../base/records/report.ts';
-import { withImpliedTies } from '../templates/impliedTies.ts';
 import templates from '../templates/templates.json';
 import { newReport } from './openReport.ts';
 import { judgeTemplate } from './readyText.ts';
@@ -10,7 +9,7 @@ import { withNewResult } from './resultText.ts';
 
 /** As for a study that shows all that the ready text tells of. */
 function templateOf(id: string): ReportTemplate {
-  const template = withImpliedTies((templates as ReportTemplate[]).find((one) => one.id === id)!);
+  const template = (templates as ReportTemplate[]).find((one) => one.id === id)!;
   const told = (text: string) => text.replace(/⟨([^|⟩]*)⟩/g, '$1');
   return { ...template, sections: template.sections.map((section) => ({ ...section, x: told(section.x) })) };
 }

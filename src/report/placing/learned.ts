@@ -30,7 +30,7 @@ const startOf = memoizeByText((feature): number => {
 });
 
 /** The bytes that a text in base 64 holds. */
-function bytesIn(text: string): Int8Array {
+export function bytesIn(text: string): Int8Array {
   const letters = atob(text);
   const bytes = new Int8Array(letters.length);
   for (let i = 0; i < bytes.length; i++) bytes[i] = letters.charCodeAt(i);

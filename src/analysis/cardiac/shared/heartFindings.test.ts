@@ -5,11 +5,10 @@ import type { ReportTemplate } from '../../../base/records/report.ts';
 import { newReport } from '../../../report/editor/openReport.ts';
 import { judgeTemplate } from '../../../report/editor/readyText.ts';
 import { addResult, withResultsSaid } from '../../../report/editor/results.ts';
-import { withImpliedTies } from '../../../report/templates/impliedTies.ts';
 import templates from '../../../report/templates/templates.json';
 import { HEART_FINDINGS } from './heartFindings.ts';
 
-const template = withImpliedTies((templates as ReportTemplate[]).find(({ id }) => id === 'сердце-норма')!);
+const template = (templates as ReportTemplate[]).find(({ id }) => id === 'сердце-норма')!;
 /** As for a study with a cine. */
 const sections = template.sections.map((section) => ({ ...section, x: section.x.replace(/⟨([^|⟩]*)⟩/g, '$1') }));
 const normal = { ...template, sections };

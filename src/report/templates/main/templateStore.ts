@@ -2,7 +2,6 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ReportTemplate } from '../../../base/records/report.ts';
 import { createQueue, setAside, writeWhole } from '../../../shell/main/files/wholeFile.ts';
-import { withImpliedTies } from '../impliedTies.ts';
 import { cleanTemplates } from './cleanTemplates.ts';
 
 export function openTemplateStore(userData: string) {
@@ -24,7 +23,7 @@ export function openTemplateStore(userData: string) {
     /** The own ones first, so that one of them wins over a built-in template with its id. */
     async list(): Promise<ReportTemplate[]> {
       const [own, builtIn] = await Promise.all([inTurn(readOwn), import('../templates.json')]);
-      return [...own, ...(builtIn.default as ReportTemplate[])].map(withImpliedTies);
+      return [...own, ...(builtIn.default as ReportTemplate[])];
     },
     saveOwn: (list: unknown) => inTurn(() => writeWhole(file, JSON.stringify(cleanTemplates(list)))),
   };

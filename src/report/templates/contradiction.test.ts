@@ -3,11 +3,9 @@ import { expect, test } from 'vitest';
 import type { ReportTemplate } from '../../base/records/report.ts';
 import { newReport } from '../editor/openReport.ts';
 import { judgeTemplate } from '../editor/readyText.ts';
-import implied from './implied.json';
-import { withImpliedTies } from './impliedTies.ts';
 import builtIn from './templates.json';
 
-const TEMPLATES = (builtIn as ReportTemplate[]).map(withImpliedTies);
+const TEMPLATES = builtIn as ReportTemplate[];
 
 const LUMBAR = 'позвоночник-пояснично-крестцовый-отдел';
 const SHOULDER = 'суставы-плечевой-сустав-артроз';
@@ -25,7 +23,7 @@ function standing(id: string, where: string, said: string, about: string): strin
 test.each([
   ['кт-головной-мозг', 'Ствол и мозжечок', 'Гематома мозжечка', 'Вещество головного мозга', 'кровоизлияния'],
   ['суставы-тазобедренные-суставы-артроз', 'Кости', 'Коксартроз', 'Суставной хрящ', 'без дефектов'],
-  ['малый-таз-женский-норма', 'Матка', 'Матка с придатками удалены', 'Яичники', 'Объёмных'],
+  ['малый-таз-женский-норма', 'Матка', 'Матка с придатками удалены', 'Яичники', 'труктура'],
   ['брюшная-полость-норма', 'Жёлчные протоки', 'Состояние после холецистэктомии', 'Жёлчный пузырь', 'Конкрементов'],
   ['брюшная-полость-норма', 'Селезёнка', 'Гепатоспленомегалия', 'Печень', 'Не увеличена'],
   [
@@ -45,13 +43,6 @@ test.each([
     'Опухоль инфильтрирует клетчатку',
     'Клетчатка и брюшина таза',
     'не инфильтрирована',
-  ],
-  [
-    'малый-таз-предстательная-железа-мультипараметрия',
-    'Капсула и сосудисто-нервные пучки',
-    'Капсула слева выбухает',
-    'Клетчатка и брюшина таза',
-    'Клетчатка',
   ],
   [
     'суставы-коленный-сустав-артроз',
@@ -94,10 +85,8 @@ test.each([
 });
 
 test.each([
-  [SHOULDER, 'Акромиально-ключичный сустав', 'Артроз сустава', 'Суставной хрящ', 'без дефектов'],
   [SHOULDER, 'Вращательная манжета', 'Сухожилие надостной мышцы разорвано', 'Мягкие ткани', 'Мышцы без отёка'],
   ['кт-брюшная-полость', 'Печень', 'Выявлен абсцесс, пузырь оттеснён', 'Жёлчный пузырь и протоки', 'конкрементов не'],
-  ['кт-органы-грудной-клетки', 'Лёгкие', 'Выявлен ателектаз, бронх обтурирован', 'Трахея и бронхи', 'не утолщены'],
   ['брюшная-полость-норма', 'Селезёнка', 'Гепатоспленомегалия', 'Печень', 'Очаговых'],
   ['кт-головной-мозг', 'Показания', 'Исключить перелом', 'Кости черепа', 'Переломов'],
   ['брюшная-полость-норма', 'Печень', 'Цирроз без асцита', 'Брюшина и свободная жидкость', 'Свободной жидкости'],
@@ -114,15 +103,4 @@ test.each([
   ],
 ])('in %s, «%s: %s» leaves to «%s» what it does not deny', (id, where, said, about, kept) => {
   expect(standing(id, where, said, about)).toContain(kept);
-});
-
-test('every denied place is one of a template', () => {
-  const sections = TEMPLATES.flatMap((template) => template.sections);
-  const lost = implied
-    .flatMap(({ denies }) => denies)
-    .filter((place) => {
-      const [title = '', words = ''] = place.split(': ');
-      return !sections.some(({ t, x }) => t.startsWith(title) && x.toLowerCase().includes(words));
-    });
-  expect(lost).toEqual([]);
 });

@@ -1,0 +1,115 @@
+// Learns which ready sentences a finding makes untrue, by logistic regression on that part of the finding which tells most.
+import { createHash } from 'node:crypto';
+import { readdirSync, readFileSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
+import { bundled, reportCode } from './code.mjs';
+import { adaGrad, averaged, hashOf, random } from './random.mjs';
+
+const HERE = fileURLToPath(new URL('contradictions/', import.meta.url));
+const CODE = `
+  export * from './templates/contradictionTraits.ts';
+  export { PLACES } from './placing/features.ts';
+  export { isSegmentTitle } from './language/segments.ts';
+`;
+const { PLACES, UNTRUE, traitsOf, mostTold, isSegmentTitle } = await reportCode(CODE);
+
+const ROUNDS = 8;
+const AVERAGED = 3;
+const DROPOUT = 0.3;
+/** At first no part tells more than another. */
+const WHOLE_ROUNDS = 2;
+
+const texts = () =>
+  readdirSync(HERE)
+    .sort()
+    .map((name) => readFileSync(HERE + name, 'utf8'));
+
+const numbersIn = (text = '') => text.split(' ').filter(Boolean).map(Number);
+
+/** «finding | sentences that it makes untrue | those that it leaves in doubt», by the numbers in the head of its study. */
+function findingsIn(text) {
+  let ready = [];
+  return text.split('\n').flatMap((line) => {
+    if (line.startsWith('# ')) ready = [];
+    const [, title, said] = /^\[([^\]]+)\] (.*)/.exec(line) ?? [];
+    // The level tells of which segment a finding speaks.
+    if (title && !isSegmentTitle(title))
+      for (const [, number, sentence] of said.matchAll(/(\d+)=(.*?)(?= \d+=|$)/g))
+        ready.push({ number: Number(number), title, sentence });
+    if (title || !line.includes('|')) return [];
+    const [finding, untrue, doubtful] = line.split('|').map((part) => part.trim());
+    const beside = ready.filter(({ number }) => !numbersIn(doubtful).includes(number));
+    return {
+      finding,
+      pairs: beside.map((one) => ({ finding, ...one, isUntrue: numbersIn(untrue).includes(one.number) })),
+    };
+  });
+}
+
+/** One finding in so many is held back, to measure by. */
+const HELD_BACK = 20;
+const findings = () => texts().flatMap(findingsIn);
+const isHeldBack = (_, i) => i % HELD_BACK === 0;
+
+/** Of the ready sentences beside findings held back: how many percent of the untrue ones stay, and of the true ones go. */
+export function figuresOf(contradiction) {
+  const pairs = findings()
+    .filter(isHeldBack)
+    .flatMap((one) => one.pairs);
+  const isTaken = ({ finding, title, sentence }) => contradiction(finding, title, sentence) > UNTRUE;
+  const percent = (some, isWrong) => Math.round((1000 * some.filter(isWrong).length) / some.length) / 10;
+  return {
+    untrueStay: percent(
+      pairs.filter(({ isUntrue }) => isUntrue),
+      (pair) => !isTaken(pair),
+    ),
+    trueGo: percent(
+      pairs.filter(({ isUntrue }) => !isUntrue),
+      isTaken,
+    ),
+  };
+}
+
+function learnedWeights(pairs) {
+  const items = pairs.map(({ finding, title, sentence, isUntrue }) => ({
+    isUntrue,
+    traits: traitsOf(finding, title, sentence),
+    key: hashOf(`${finding} ${title} ${sentence}`),
+  }));
+  const model = { weights: new Float32Array(PLACES) };
+  const adjust = adaGrad(model);
+  return averaged(model, { rounds: ROUNDS, last: AVERAGED }, (round) => {
+    const order = items.map((item) => ({ item, key: hashOf(`${item.key} ${round}`) })).sort((a, b) => a.key - b.key);
+    for (const { item, key } of order) {
+      const draw = random(key);
+      const { ready } = item.traits;
+      const words = item.traits.words.map((places) => places.filter(() => draw() >= DROPOUT));
+      const isWhole = item.isUntrue && round < WHOLE_ROUNDS;
+      const told = mostTold({ ready, words: isWhole ? [words.flat()] : words }, model.weights);
+      const step = Number(item.isUntrue) - 1 / (1 + Math.exp(-told.score));
+      if (Math.abs(step) < 1e-3) continue;
+      const shown = isWhole || (item.isUntrue && told.to === 0) ? words : words.slice(told.from, told.to);
+      for (const place of [...ready, ...shown.flat()]) adjust.weights(place, step);
+    }
+  }).weights;
+}
+
+const STEP = 1 / 32;
+const MOST = 127;
+
+/** What `src/report/templates/contradictions.json` holds. */
+export async function contradictions() {
+  const pairs = findings().flatMap((one, i) => (isHeldBack(one, i) ? [] : one.pairs));
+  const steps = Int8Array.from(learnedWeights(pairs), (weight) =>
+    Math.max(-MOST, Math.min(MOST, Math.round(weight / STEP))),
+  );
+  return { of: await contradictionsDigest(), step: STEP, weights: Buffer.from(steps.buffer).toString('base64') };
+}
+
+/** Changes with all that decides what is learned. */
+export async function contradictionsDigest() {
+  const hash = createHash('sha256');
+  for (const text of texts()) hash.update(text);
+  for (const code of [CODE, `export * from '${fileURLToPath(import.meta.url)}'`]) hash.update(await bundled(code));
+  return hash.digest('hex').slice(0, 16);
+}
