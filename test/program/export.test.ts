@@ -136,7 +136,7 @@ test('the dialog writes a range as pictures, a study by series, a video and de-i
   // The plane's images have no files, and those of the series show other places.
   await choose(page, 'exp-format', 'dicom');
   await choose(page, 'exp-what', 'image');
-  await runExport(viewer, 'Ошибка: Этот снимок построен программой');
+  await runExport(viewer, 'Ошибка: У этого снимка нет своего файла DICOM');
   await page.keyboard.press('Escape');
   await page.waitForSelector('#export-dialog', { hidden: true });
   // The video went through all slices of the plane, of which only some are kept.

@@ -57,6 +57,8 @@ export async function printImages(viewport: Viewport, what: PrintChoice): Promis
       note: withKeys ? mask(noteOf(study.uid).trim()) : '',
     });
     await api.print(page);
+    const left = withKeys ? keyImagesOf(viewport).length - pictures.length : 0;
+    if (left) showStatus(T(`Не напечатано ключевых снимков: ${left}`));
   } catch (error) {
     console.warn(error);
     showStatus(T('Не удалось подготовить печать'));

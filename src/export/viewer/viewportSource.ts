@@ -15,7 +15,7 @@ import { type ExportSnapshot, snapshot } from '../pictures/snapshot.ts';
 import { exportKeyImages, exportPictures, exportVideo } from './exportPictures.ts';
 import { keyImagesOf } from './keyPictures.ts';
 
-const NO_FILE = 'Этот снимок построен программой, и файла DICOM у него нет. Выберите PNG или JPEG, а в DICOM — серию.';
+const NO_FILE = 'У этого снимка нет своего файла DICOM. Выберите PNG или JPEG, а в DICOM — серию.';
 
 const isResliced = ({ orientation, slab }: Pick<Viewport, 'orientation' | 'slab'>) =>
   orientation !== 'native' || slab.mode !== 'none';
@@ -49,9 +49,12 @@ export function viewportSource(viewport: Viewport, opening: ExportSnapshot, forR
   function imagesFor(choices: Choices): readonly (ImageRecord | null)[] {
     if (choices.what === 'range') return rangeImages(opening, choices);
     const { series } = shown();
-    // The file that its pixels were first copied from shows another place.
-    if (choices.what === 'image' && isResliced(viewport)) throw new Error(NO_FILE);
-    if (choices.what === 'image') return [viewport.image];
+    if (choices.what === 'image') {
+      const { image } = viewport;
+      // The file that a reslice was begun from shows another place, and one with all slices shows them all.
+      if (isResliced(viewport) || (image?.siblings?.length ?? 1) > 1) throw new Error(NO_FILE);
+      return [image];
+    }
     const study = choices.what === 'study' && studyOf(series);
     return study ? imagesOf(study) : series.images;
   }

@@ -3,6 +3,7 @@
 import type { PatientPoint } from '../../../base/records/points.ts';
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import type { Orientation, SlabSetting } from '../../../base/records/volumes.ts';
+import { areSinglePictures } from '../../../dicom/recognising/singlePictures.ts';
 import { T } from '../../../i18n/language.ts';
 import { buildVolume, volumeForPlanes } from '../../../volumes/buildVolume.ts';
 import type { PixelMemory } from '../../../volumes/obliqueStack.ts';
@@ -24,8 +25,8 @@ import { isTurnedByItself, sameSides, startingTurn } from './turns.ts';
 const underWay = new WeakMap<Viewport, Reformat>();
 
 /** Single pictures begin with the first; in a stack the middle tells most. */
-const firstShown = ({ images }: SeriesRecord): number =>
-  images.some(({ position }) => position) ? Math.floor(images.length / 2) : 0;
+const firstShown = (series: SeriesRecord): number =>
+  areSinglePictures(series) ? 0 : Math.floor(series.images.length / 2);
 
 export function setSeries(viewport: Viewport, series: SeriesRecord, index?: number): void {
   if (app.mpr3d?.views.includes(viewport) && app.mpr3d.series !== series) leaveModes('planes');

@@ -2,6 +2,7 @@
 
 import type { SeriesRecord, StudyRecord } from '../../../base/records/series.ts';
 import { auxiliarySeries, mainFirst } from '../../../dicom/recognising/mainSeries.ts';
+import { areSinglePictures } from '../../../dicom/recognising/singlePictures.ts';
 import { mammoViews, xrayPair } from '../../../dicom/recognising/standardViews.ts';
 import { pref } from '../../../kit/preferences/preferences.ts';
 import { app } from '../../display/app.ts';
@@ -33,6 +34,12 @@ export function openMammoLayout(study: StudyRecord): boolean {
   return true;
 }
 
+/** A study of two pictures in one series, whose files don't tell which is the front view. */
+function twoPictures({ series: [series, ...others] }: StudyRecord): Shown[] | undefined {
+  const isPair = series?.images.length === 2 && !others.length && areSinglePictures(series);
+  return isPair ? [0, 1].map((index) => ({ series, index })) : undefined;
+}
+
 /** The phases of one film are looked at one after another, not side by side. */
 function isOwnScan(series: SeriesRecord, _place: number, all: readonly SeriesRecord[]): boolean {
   const isSameScan = (other: SeriesRecord) => other.images[0]?.seriesUid === series.images[0]?.seriesUid;
@@ -45,7 +52,7 @@ export function plainStudy(study: StudyRecord, grid?: string): void {
   const several = pref('osr_open_two') !== '0';
   if (!grid && several) {
     if (openMammoLayout(study)) return;
-    const pair = xrayPair(study);
+    const pair = xrayPair(study) ?? twoPictures(study);
     if (pair) {
       layOut('1x2', pair);
       return;
