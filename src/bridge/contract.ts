@@ -365,6 +365,8 @@ export const contract = {
   /** Copies a study in the list (by its UID), a stick or disc, or what the doctor chooses then; null when cancelled. */
   'db.importPaths': request<[what?: string | { media: number }], ImportResult | Nothing>('own', null),
   'db.importDrop': request<[paths: string[]], ImportResult | Nothing>('database', null),
+  /** Ends the copying that runs. Studies that it had not finished go again. */
+  'db.stopImport': request<[], Nothing>('own', null),
   'db.open': request<[uid: string], OpenedStudy>('own', { files: [], missing: 0, cutOff: false, refused: 0 }),
   'db.series': request<[uid: string], StudySeries[]>('own', []),
   'db.remove': request<[uid: string], RemoveResult>('own', { ok: false }),
@@ -390,6 +392,8 @@ export const contract = {
     'own',
     null,
   ),
+  /** Ends what is being written there. It fails then, and its folder goes. */
+  'exp.stop': request<[token: string], Nothing>('own', null),
   /** Takes the folder of an export away again. */
   'exp.discard': request<[token: string], Nothing>('own', null),
   'exp.reveal': request<[token: string], Nothing>('own', null),

@@ -1,7 +1,22 @@
+import { STOPPED } from '../base/records/exports.ts';
+import { Progress } from '../kit/progress/progress.ts';
 import { untilWritten } from '../kit/unsavedWork.ts';
 
-/** Writes an export into its new folder, which goes again when that fails: half of a study would look like a whole one. */
-export function wholeOrNothing<R>(token: string, write: () => Promise<R>, isWhole: (result: R) => boolean): Promise<R> {
+/** What the doctor stopped is no failure. */
+export const isStopped = (error: unknown): boolean => (error as Error).message.includes(STOPPED);
+export const STOPPED_TEXT = 'Остановлено: ничего не записано';
+
+/**
+ * Writes an export into its new folder, which goes again when that fails: half of a study would look like a whole one. The
+ * task of the progress display stops it.
+ */
+export function wholeOrNothing<R>(
+  task: 'export' | 'burn',
+  token: string,
+  write: () => Promise<R>,
+  isWhole: (result: R) => boolean,
+): Promise<R> {
+  Progress.stoppable(task, () => api.exp.stop(token));
   return untilWritten(async () => {
     try {
       return await write();

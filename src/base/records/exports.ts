@@ -1,5 +1,8 @@
 /** What pages and the main process tell each other about an export. */
 
+/** Why an export failed that the doctor stopped. */
+export const STOPPED = 'остановлено';
+
 export type TargetKind = 'folder' | 'zip' | 'mp4' | 'webm';
 
 /** Where the doctor wants an export. Requests name it by its token; the path is only for showing. */

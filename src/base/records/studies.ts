@@ -136,6 +136,8 @@ export interface ImportResult {
   noRoom?: boolean;
   /** UIDs of the studies that the files belong to. */
   studies: string[];
+  /** The doctor stopped it. */
+  stopped?: boolean;
   /** Archives that could not be unpacked, and why; absent when there were none. */
   archivesFailed?: { name: string; error: string }[];
 }

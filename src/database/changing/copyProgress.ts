@@ -2,6 +2,7 @@
 import { Progress } from '../../kit/progress/progress.ts';
 
 export function followCopying(): void {
+  Progress.stoppable('import', () => api.db.stopImport());
   api.db.onIndexing(({ done, total }) => {
     if (done < total) Progress.set('indexing', 'Поиск исследований на диске', done, total);
     else Progress.finish('indexing', `${total} исследований`);

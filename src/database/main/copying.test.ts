@@ -329,3 +329,25 @@ test('whether a patient was corrected or is somebody else the doctor tells; unti
   await copy('1.2', 'Petrova1.2', '19710101');
   expect(await names()).toHaveLength(3);
 });
+
+test('copying that was stopped leaves whole studies and nothing of the others', async () => {
+  const { api, root, base, program } = await openDatabaseRig();
+  for (const uid of ['1.2', '1.3', '1.4'])
+    await writeStudy(join(root, 'disc', uid), { uid, series: [{ rows: 4, slices: 80 }] });
+  await writeStudy(join(root, 'before'), { uid: '1.3', series: [{ uid: '1.3.9', rows: 4, slices: 2 }] });
+  await api.db.importDrop([join(root, 'before')]);
+  const { copy } = program.studyFiles;
+  program.studyFiles.copy = async (...args) => {
+    // The first hundred holds one study and the beginning of the next.
+    await api.db.stopImport();
+    return copy(...args);
+  };
+  expect(await api.db.importDrop([join(root, 'disc')])).toMatchObject({ copied: 80, stopped: true });
+  expect((await api.db.list()).map(({ studyUid, count }) => [studyUid, count]).sort()).toEqual([
+    ['1.2', 80],
+    ['1.3', 2],
+  ]);
+  expect(readdirSync(base).sort()).toEqual(['1.2', '1.3']);
+  program.studyFiles.copy = copy;
+  expect(await api.db.importDrop([join(root, 'disc')])).toMatchObject({ copied: 160, skipped: 80 });
+});

@@ -64,6 +64,7 @@ export function answerDatabaseRequests(program: Program): void {
     const roots = await rootsOf(window, what);
     return roots.length ? queueImport(roots) : null;
   });
+  bridge.handle('db.stopImport', () => queueImport.stop());
   bridge.handle('db.importDrop', async (_source, paths) => {
     const dropped = Array.isArray(paths) ? paths.filter((path) => isText(path) && isAbsolute(path)) : [];
     return dropped.length ? queueImport([...new Set(dropped)]) : null;

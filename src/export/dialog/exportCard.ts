@@ -51,6 +51,7 @@ export class ExportCard {
   source!: ExportSource;
   readonly go = button('exp-go', '', 'button primary');
   readonly reveal = button('exp-reveal', 'Показать в Finder');
+  readonly stop = button('exp-stop', 'Остановить');
   readonly state = stateLine('exp-state');
 
   private readonly line = sourceLine('exp-source');
@@ -93,7 +94,7 @@ export class ExportCard {
     'export-dialog',
     'Экспорт',
     [this.line, this.what.element, this.format.element, this.range, this.dicom, this.pictures],
-    [this.state.element, el('div', { className: 'answers' }, this.reveal, this.go)],
+    [this.state.element, el('div', { className: 'answers' }, this.reveal, this.stop, this.go)],
     () => this.applyRules(),
   );
 

@@ -1,4 +1,5 @@
 /** Runs the export that the dialog describes, one at a time in a window. The dialog never touches files. */
+import { STOPPED } from '../../base/records/exports.ts';
 import { gapsText } from '../../database/opening/gaps.ts';
 import { personKey } from '../../dicom/recognising/samePatient.ts';
 import { T } from '../../i18n/language.ts';
@@ -7,6 +8,7 @@ import { showStatus } from '../../kit/status/status.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
 import type { StudyContext } from '../exportModule.ts';
 import { severalName } from '../severalStudies.ts';
+import { isStopped, STOPPED_TEXT } from '../wholeOrNothing.ts';
 import { isRangeWithin } from './choices.ts';
 import { ExportCard } from './exportCard.ts';
 import { exportDicom } from './exportDicom.ts';
@@ -29,6 +31,7 @@ function write(): Promise<Outcome | null> {
 async function run(): Promise<void> {
   if (running) return;
   running = card.go.disabled = card.reveal.hidden = true;
+  card.stop.hidden = false;
   try {
     const outcome = await write();
     if (outcome) {
@@ -39,16 +42,19 @@ async function run(): Promise<void> {
     }
     Progress.finish('export', '', outcome?.isWhole === false);
   } catch (error) {
-    const text = T(`Ошибка: ${(error as Error).message}`);
-    Progress.finish('export', 'не получилось', true);
-    card.state.say(text, true);
+    const text = isStopped(error) ? STOPPED_TEXT : T(`Ошибка: ${(error as Error).message}`);
+    Progress.finish('export', isStopped(error) ? STOPPED : 'не получилось', !isStopped(error));
+    card.state.say(text, !isStopped(error));
     if (!card.dialog.isOpen) showStatus(text);
   } finally {
     running = card.go.disabled = false;
+    card.stop.hidden = true;
   }
 }
 
 card.go.onclick = run;
+card.stop.hidden = true;
+card.stop.onclick = () => Progress.stop('export');
 card.reveal.onclick = () => void api.exp.reveal(lastToken);
 // Every window hears of every export.
 api.exp.onProgress(({ done, total }) => {

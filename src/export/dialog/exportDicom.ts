@@ -41,6 +41,7 @@ export async function exportDicom(source: ExportSource, choices: Choices, say: S
   const { studies = [] } = source;
   const options = { anonymize, name, id, keepPrivate, studies: placesOf(studies, anonymize ? name : undefined, id) };
   const result = await wholeOrNothing(
+    'export',
     target.token,
     async () => someWritten(await api.exp.dicom(target.token, files, options)),
     ({ failed }) => !failed,

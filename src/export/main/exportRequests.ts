@@ -18,6 +18,7 @@ export function answerExportRequests(program: Program): void {
   bridge.handle('exp.choose', async ({ window }, kind, name) => (await writer()).choose(window, kind, name));
   bridge.handle('exp.write', async (_source, ...args) => work.track((await writer()).write(...args)));
   bridge.handle('exp.dicom', async (_source, ...args) => work.track((await writer()).dicom(...args)));
+  bridge.handle('exp.stop', async (_source, token) => (await writer()).stop(token));
   bridge.handle('exp.discard', async (_source, token) => work.track((await writer()).discard(token)));
   bridge.handle('exp.reveal', async (_source, token) => (await writer()).reveal(token));
   bridge.handle('exp.media', async ({ window }, ...args) => work.track((await writer()).media(window, ...args)));

@@ -92,6 +92,18 @@ test('an archive is written once, and whole or not at all', async () => {
   expect(readdirSync(out)).toEqual(['whole.zip']);
 });
 
+test('an export that was stopped fails, and an archive leaves nothing', async () => {
+  const { api, out, study, target } = setUp();
+  const files = await study({ series: [{ slices: 40, rows: 8 }] });
+  for (const kind of ['folder', 'zip'] as const) {
+    const { token } = await target(kind, 'half');
+    api.exp.onProgress(() => void api.exp.stop(token));
+    await expect(api.exp.dicom(token, files, AS_THEY_ARE)).rejects.toThrow('остановлено');
+    await api.exp.discard(token);
+  }
+  expect(readdirSync(out)).toEqual([]);
+});
+
 /** Follows the directory's offsets, as another viewer does. */
 async function walkDirectory(folder: string): Promise<string[]> {
   const directory = await openDataSet(readFileSync(join(folder, 'DICOMDIR')), 'whole');

@@ -11,6 +11,7 @@ import { fileSafe } from '../../shell/main/files/safeNames.ts';
 import type { Program } from '../../shell/main/program.ts';
 import type { ExportTasks } from './export.worker.ts';
 import { burnDiscImage, exists, makeDiscImage, volumeLabel } from './media/discImage.ts';
+import { isStopped, refuseStopped } from './stopped.ts';
 import { createTargets, nthName, writeInto } from './targets.ts';
 
 const EXPORTS_AT_ONCE = 4;
@@ -55,13 +56,19 @@ export function createExports(program: Program) {
       if (!target || target.used || !Array.isArray(sources)) return null;
       const distinct = [...new Set(sources)];
       const list = distinct.filter(files.has);
-      const args: Parameters<ExportTasks['toZip']> = [target.path, list, readOptions(sent)];
+      const args: Parameters<ExportTasks['toZip']> = [target.path, list, readOptions(sent), target.stopped];
       const options = telling((progress) => bridge.broadcast('exp.onProgress', progress));
       if (target.kind === 'folder') return { ...(await pool.run('toFolder', args, options)), folder: target.path };
       if (target.kind !== 'zip') return null;
       target.used = true;
       if (!list.length || list.length < distinct.length) throw new Error('Исходные файлы недоступны');
       return pool.run('toZip', args, options);
+    },
+
+    stop(token: unknown): null {
+      const target = targets.get(token);
+      if (target) Atomics.store(target.stopped, 0, 1);
+      return null;
     },
 
     /** The folder was made for this export alone. */
@@ -81,7 +88,8 @@ export function createExports(program: Program) {
       const target = folderOf(token);
       if (!target || !Array.isArray(sources)) return null;
       const options = telling((progress) => bridge.send(window, 'exp.onMediaProgress', progress));
-      return pool.run('toMedium', [target.path, [...new Set(sources)].filter(files.has), readOptions(sent)], options);
+      const list = [...new Set(sources)].filter(files.has);
+      return pool.run('toMedium', [target.path, list, readOptions(sent), target.stopped], options);
     },
 
     mediaTemplate: () => readFile(join(platform.paths.resources, 'main/pictureViewer.html'), 'utf8'),
@@ -92,7 +100,12 @@ export function createExports(program: Program) {
       const path = target.image ?? (await freeImagePath(target.path));
       try {
         await makeDiscImage(platform.system, target.path, path, volumeLabel(label));
+        refuseStopped(target.stopped);
       } catch (error) {
+        if (isStopped(target.stopped)) {
+          await rm(path, { force: true });
+          throw error;
+        }
         return { ok: false, error: failureText(error) };
       }
       target.image = path;

@@ -8,12 +8,15 @@ import { replaceFile } from '../../shell/main/files/replaceFile.ts';
 import { fileSafe } from '../../shell/main/files/safeNames.ts';
 import { cutFileName } from '../../shell/main/output/fileNames.ts';
 import type { Program } from '../../shell/main/program.ts';
+import { refuseStopped } from './stopped.ts';
 
 const LONGEST_NAME = 80;
 
 export interface Target {
   kind: TargetKind;
   path: string;
+  /** 1 when the doctor has stopped the export: the thread that writes it looks there. */
+  stopped: Int32Array;
   /** An archive is written once. */
   used?: true;
   /** The disc image that was made of this folder. */
@@ -57,7 +60,7 @@ export function createTargets({ platform, language }: Program) {
       const path = await ask(window, kind, fileSafe(name, LONGEST_NAME));
       if (!path) return null;
       const token = randomUUID();
-      targets.set(token, { kind, path });
+      targets.set(token, { kind, path, stopped: new Int32Array(new SharedArrayBuffer(4)) });
       return { token, path };
     },
   };
@@ -74,6 +77,7 @@ export async function writeInto(target: Target | undefined, relative: unknown, d
   const bytes = bytesOf(data);
   const parts = typeof relative === 'string' && relative ? relative.split('/') : [];
   if (!target || !bytes || target.kind === 'zip' || (target.kind === 'folder') !== parts.length > 0) return false;
+  refuseStopped(target.stopped);
   const file = join(target.path, ...parts.map((part) => fileSafe(cutFileName(part, LONGEST_NAME), LONGEST_NAME)));
   await mkdir(dirname(file), { recursive: true });
   await replaceFile(file, bytes);

@@ -1,5 +1,5 @@
 /** Writes the marked studies, or all of a study's patient, onto a stick, into a folder or as a disc image, for the patient to take home. */
-import type { BurnResult } from '../../base/records/exports.ts';
+import { type BurnResult, STOPPED } from '../../base/records/exports.ts';
 import { Database } from '../../database/database.ts';
 import type { ListedStudy } from '../../database/list/listedStudy.ts';
 import { mayGoOn } from '../../database/opening/gaps.ts';
@@ -9,7 +9,7 @@ import { Progress } from '../../kit/progress/progress.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
 import { button, checkBox, choiceRow, choicesDialog, group, note, sourceLine, stateLine } from '../dialog/controls.ts';
-import { wholeOrNothing } from '../wholeOrNothing.ts';
+import { isStopped, STOPPED_TEXT, wholeOrNothing } from '../wholeOrNothing.ts';
 import { folderName, openAll, writeMedium } from './writeMedium.ts';
 
 const WHAT: ['study' | 'patient', string][] = [
@@ -31,12 +31,13 @@ const anonymize = checkBox('burn-anon', 'Обезличить (для конфе
 const go = button('burn-go', 'Выбрать флешку или папку…', 'button primary');
 const burn = button('burn-write', 'Записать на диск');
 const reveal = button('burn-reveal', 'Показать в папке');
+const stop = button('burn-stop', 'Остановить');
 const state = stateLine('burn-state');
 const dialog = choicesDialog(
   'burn-dialog',
   'Запись на флешку или диск',
   [source, what.element, group(html.element, iso.element, anonymize.element, note(NOTE))],
-  [state.element, el('div', { className: 'answers' }, reveal, burn, go)],
+  [state.element, el('div', { className: 'answers' }, reveal, burn, stop, go)],
   describe,
 );
 
@@ -90,8 +91,10 @@ async function run(): Promise<void> {
     token = target.token;
     imageOf = undefined;
     burn.hidden = reveal.hidden = true;
+    stop.hidden = false;
     state.say('Запись…');
     const { text, hasImage, isWhole } = await wholeOrNothing(
+      'burn',
       token,
       () => writeMedium(token, opened, choices),
       (result) => result.isWhole,
@@ -101,11 +104,12 @@ async function run(): Promise<void> {
     offerBurning();
     reveal.hidden = false;
   } catch (error) {
-    const { message } = error as Error;
-    Progress.finish('burn', message, true);
-    conclude(T(`Ошибка: ${message}`), true);
+    const text = isStopped(error) ? STOPPED_TEXT : T(`Ошибка: ${(error as Error).message}`);
+    Progress.finish('burn', isStopped(error) ? STOPPED : text, !isStopped(error));
+    conclude(text, !isStopped(error));
   } finally {
     go.disabled = false;
+    stop.hidden = true;
   }
 }
 
@@ -117,6 +121,8 @@ function burnText(result: BurnResult): string {
 }
 
 go.onclick = run;
+stop.hidden = true;
+stop.onclick = () => Progress.stop('burn');
 reveal.onclick = () => void api.exp.reveal(token);
 burn.title = 'Записать образ на CD или DVD: вставьте чистый диск';
 burn.onclick = async () => {

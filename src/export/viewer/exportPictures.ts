@@ -25,7 +25,7 @@ import { askForScreens, hasScreens } from './screens.ts';
 const PICTURES_PER_NOTICE = 5;
 
 const finished = (token: string, write: () => Promise<Outcome>) =>
-  wholeOrNothing(token, write, ({ isWhole }) => isWhole);
+  wholeOrNothing('export', token, write, ({ isWhole }) => isWhole);
 
 function renderOptions({ scale, measures, labels, what }: Choices): RenderOptions {
   return { scale, measures, labels, clut: what === 'range' ? app.clut : undefined };

@@ -24,6 +24,10 @@ export interface ProgressDisplay {
   /** Resolves when the next frame is on the screen, or soon in a window that paints none. */
   painted(): Promise<void>;
   line(percent?: number | null): string;
+  /** While the task is shown running, a button stops it so. */
+  stoppable(id: string, stop: () => unknown): void;
+  /** Stops a task as its button does. */
+  stop(id: string): void;
 }
 
 declare module '../registry.ts' {
@@ -47,6 +51,7 @@ function painted(): Promise<void> {
 }
 
 const tasks = createTasks();
+const stops = new Map<string, () => unknown>();
 const tracked = new Map<string, { pending: number; failed: boolean }>();
 /** Shows the tasks as they are now; in a page without the display nothing. */
 let render = () => {};
@@ -118,12 +123,17 @@ export const Progress: ProgressDisplay = {
   track,
   painted,
   line,
+  stoppable: (id, stop) => void stops.set(id, stop),
+  stop: (id) => void stops.get(id)?.(),
 };
 
 /** `isEmpty` tells whether the window shows no images yet; opening the first ones is shown larger. */
 export function startProgress({ isEmpty = () => false }: { isEmpty?: () => boolean } = {}): void {
   const element = byId('progress');
-  const row = createRow(element);
+  const row = createRow(element, () => {
+    const chosen = tasks.chosen();
+    if (chosen) Progress.stop(chosen.id);
+  });
   const place = findPlace(element, show);
   let shownBefore: ProgressTask | undefined;
   let tick: ReturnType<typeof setInterval> | undefined;
@@ -141,6 +151,7 @@ export function startProgress({ isEmpty = () => false }: { isEmpty?: () => boole
     const reading = chosen?.id === 'open' && isRunning(chosen.task);
     element.classList.toggle('reading', reading);
     element.classList.toggle('opening', reading && place.inFooter() && isEmpty());
+    row.offerStop(chosen !== undefined && isRunning(chosen.task) && stops.has(chosen.id));
     if (chosen) draw(chosen.task, now);
   }
 

@@ -9,7 +9,7 @@ export type RowState = 'counted' | 'open-ended' | 'done' | 'failed';
 const STATES: RowState[] = ['counted', 'open-ended', 'done', 'failed'];
 
 /** Fills the display's element with its pieces and writes to them only what has changed. */
-export function createRow(row: HTMLElement) {
+export function createRow(row: HTMLElement, stop: () => void) {
   const glow = el('div', { className: 'pg-glow', ariaHidden: 'true' });
   glow.innerHTML = restingWaves();
   glow.append(el('i', { className: 'pg-edge' }));
@@ -18,7 +18,8 @@ export function createRow(row: HTMLElement) {
   ) as Record<(typeof PIECES)[number], HTMLElement>;
   pieces.label.ariaLive = 'polite';
   const sheets = el('span', { className: 'pg-sheets', ariaHidden: 'true' }, ...[0, 1, 2, 3].map(() => el('i')));
-  row.replaceChildren(glow, ...Object.values(pieces), sheets);
+  const stopButton = el('button', { type: 'button', className: 'pg-stop', hidden: true, onclick: stop }, 'Остановить');
+  row.replaceChildren(glow, ...Object.values(pieces), stopButton, sheets);
 
   // The page may hold a translation of what was written, so it can't tell whether a text is new.
   const written: Partial<RowTexts> & { title?: string; fill?: string } = {};
@@ -51,6 +52,9 @@ export function createRow(row: HTMLElement) {
         row.title = title;
       }
       if (texts.left) fitEstimate();
+    },
+    offerStop(on: boolean): void {
+      if (stopButton.hidden === on) stopButton.hidden = !on;
     },
     /** How far the glow reaches; null takes the level away. */
     fill(percent: number | null): void {

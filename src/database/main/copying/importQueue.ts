@@ -1,16 +1,19 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import type { ImportResult } from '../../../base/records/studies.ts';
+import type { ImportProgress, ImportResult } from '../../../base/records/studies.ts';
 import { createQueue } from '../../../shell/main/files/wholeFile.ts';
 import type { Program } from '../../../shell/main/program.ts';
 import { importStudies } from './importStudies.ts';
 
 /** Copies what the doctor chose into the database, one choice after another. Archives are unpacked on the way. */
-export function createImportQueue(program: Program): (roots: string[]) => Promise<ImportResult> {
+export function createImportQueue(program: Program) {
   const { bridge, intake, platform, work } = program;
   const inTurn = createQueue();
+  let running = new AbortController();
 
   async function importRoots(roots: string[]): Promise<ImportResult> {
+    running = new AbortController();
+    const { signal } = running;
     const unpacked: string[] = [];
     const archivesFailed: { name: string; error: string }[] = [];
 
@@ -28,9 +31,10 @@ export function createImportQueue(program: Program): (roots: string[]) => Promis
       for (const root of roots) {
         const found = await intake.look(root);
         files.push(...found.files);
-        for (const archive of found.archives) files.push(...(await unpack(archive)));
+        for (const archive of found.archives) if (!signal.aborted) files.push(...(await unpack(archive)));
       }
-      const result = await importStudies(program, files, (progress) => bridge.broadcast('db.onProgress', progress));
+      const tell = (progress: ImportProgress) => bridge.broadcast('db.onProgress', progress);
+      const result = await importStudies(program, files, tell, signal);
       return archivesFailed.length ? { ...result, archivesFailed } : result;
     } finally {
       for (const folder of unpacked) await rm(folder, { recursive: true, force: true }).catch(() => {});
@@ -40,5 +44,11 @@ export function createImportQueue(program: Program): (roots: string[]) => Promis
   }
 
   // Quitting waits: half a study in the database would have to be copied again.
-  return (roots) => work.track(inTurn(() => importRoots(roots)));
+  const queueImport = (roots: string[]) => work.track(inTurn(() => importRoots(roots)));
+  return Object.assign(queueImport, {
+    stop(): null {
+      running.abort();
+      return null;
+    },
+  });
 }

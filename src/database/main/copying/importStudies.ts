@@ -1,3 +1,4 @@
+import { rm } from 'node:fs/promises';
 import type { ImportProgress, ImportResult } from '../../../base/records/studies.ts';
 import type { CopyOutcome, StudyFiles } from '../../../base/records/studyFiles.ts';
 import type { Program } from '../../../shell/main/program.ts';
@@ -6,7 +7,7 @@ import { isOfStudies } from '../files/folderHeaders.ts';
 import { lacksCopied } from '../index/entries.ts';
 import { tellRenewed } from '../tellRenewed.ts';
 import { type Expected, lookAhead } from './lookAhead.ts';
-import { createTargets } from './targets.ts';
+import { createTargets, type Target } from './targets.ts';
 
 const FILES_AT_ONCE = 100;
 
@@ -15,6 +16,7 @@ export async function importStudies(
   program: Program,
   chosen: string[],
   progress: (progress: ImportProgress) => void = () => {},
+  signal?: AbortSignal,
 ): Promise<ImportResult> {
   const { studies, studyFiles } = program;
   const files = [...new Set(chosen)].filter(isOfStudies);
@@ -36,7 +38,7 @@ export async function importStudies(
     if (done > told) progress({ done, total });
     told = done;
   };
-  for (let at = 0; at < total; at += FILES_AT_ONCE) {
+  for (let at = 0; at < total && !signal?.aborted; at += FILES_AT_ONCE) {
     const part = files.slice(at, at + FILES_AT_ONCE);
     const begun = part.flatMap((file) => (expected.get(file)?.first === file ? expected.get(file)! : []));
     for (const study of begun) await prepare(program, study);
@@ -49,9 +51,11 @@ export async function importStudies(
     for (const [i, outcome] of outcomes.entries()) note(part[i]!, outcome);
     for (const { folder } of ended) if (targets.all.has(folder)) await list(folder);
   }
+  if (signal?.aborted) counts.copied -= await takeBack(program, targets.all);
   tell(total);
 
-  for (const [folder, { isListed, copied }] of targets.all) if (!isListed || copied.length) await list(folder);
+  for (const [folder, { isListed, copied }] of targets.all)
+    if (!signal?.aborted && (!isListed || copied.length)) await list(folder);
   await studies.save();
   for (const [folder, { studyUid }] of targets.all) {
     // A file that could not be read may have come after the study was listed.
@@ -61,8 +65,25 @@ export async function importStudies(
   for (const { studyUid, written } of targets.all.values()) tellRenewed(program, studyUid, written);
   return {
     ...counts,
+    ...(signal?.aborted && { stopped: true }),
     studies: [...new Set([...targets.all.values()].map(({ studyUid }) => studyUid))].filter(studies.get),
   };
+}
+
+/** Copying was stopped: what came of studies that are not whole goes again. Gives the number of those files. */
+async function takeBack({ studies, intake }: Program, targets: ReadonlyMap<string, Target>): Promise<number> {
+  let count = 0;
+  for (const [folder, { studyUid, isListed, written }] of targets) {
+    if (isListed) continue;
+    const fresh = written.files.filter((file) => !written.renewed.includes(file));
+    for (const file of fresh) await rm(file, { force: true });
+    count += fresh.length;
+    await forgetCopying(folder);
+    const before = studies.get(studyUid);
+    if (before) await studies.takeFolder(folder, 'import', { awaited: before.awaited, renewed: written.renewed });
+    else if (!(await intake.walk(folder)).length) await rm(folder, { recursive: true, force: true });
+  }
+  return count;
 }
 
 /** What is to come is known on the disk before the first image is there. */
