@@ -59,6 +59,11 @@ export function wishFor([first]: readonly string[]): void {
   for (const wish of wishes) if (first && !wish.paths.includes(first)) wish.isGivenUp = true;
 }
 
+export function stopOpening(): void {
+  for (const wish of wishes) wish.isGivenUp = true;
+  showStatus(T('Открытие остановлено'));
+}
+
 /**
  * Loads one after the other, so that a double click finds everything open the second time. In append mode gives the
  * number of images that were added or renewed.

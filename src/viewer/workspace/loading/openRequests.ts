@@ -5,6 +5,7 @@ import type { ViewerOpenOptions } from '../../../base/records/opening.ts';
 import type { SeriesRecord, StudyRecord } from '../../../base/records/series.ts';
 import { resolveSavedSeries } from '../../../dicom/recognising/savedSeries.ts';
 import { T } from '../../../i18n/language.ts';
+import { Progress } from '../../../kit/progress/progress.ts';
 import { provide, use } from '../../../kit/registry.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
@@ -20,7 +21,7 @@ import { closeAllStudies, removeStudy } from '../../studies/closeStudy.ts';
 import { compareWithStored } from '../../studies/compare/compareStored.ts';
 import { compareWith } from '../../studies/compare/comparison.ts';
 import { emptyUntil } from '../monitors/secondScreen.ts';
-import { loadPaths, wishFor } from './loadPaths.ts';
+import { loadPaths, stopOpening, wishFor } from './loadPaths.ts';
 import { inPlaceOfLast } from './secondWindow.ts';
 
 declare module '../../../kit/registry.ts' {
@@ -185,6 +186,7 @@ const COMMANDS: Record<string, () => unknown> = {
 
 export function followOpenRequests(): void {
   provide('loadPaths', loadPaths);
+  Progress.stoppable('open', stopOpening);
   api.onMenu((command) => void COMMANDS[command]?.());
   api.onOpenPaths((paths, options) => void reported(openOrdered(paths, options)));
   api.viewer.onCloseStudy((uid) => void removeStudy(uid));
