@@ -31,6 +31,7 @@ test('copies images, counts everything else, and copies nothing twice', async ()
 
   expect(await api.db.importDrop([source])).toEqual({ ...NONE, copied: 3, notDicom: 1, studies: ['1.2'] });
   expect(progress).toEqual([
+    { done: 0, total: 4 },
     { done: 1, total: 4 },
     { done: 4, total: 4 },
   ]);
@@ -216,7 +217,7 @@ test('copies archives from fresh folders, one choice after another, and goes on 
     archivesFailed: [{ name: 'bad.zip', error: expect.stringContaining('паролем') }],
   });
   expect(second).toEqual({ ...NONE, notDicom: 2, studies: [] });
-  expect(steps).toEqual(['1/12', '11/12', '12/12', '1/2', '2/2']);
+  expect(steps).toEqual(['0/12', '1/12', '11/12', '12/12', '0/2', '1/2', '2/2']);
   expect(errors).toHaveLength(1);
   expect(readdirSync(platform.paths.temp)).toEqual([]);
   expect(await api.db.importDrop(['relative'])).toBe(null);

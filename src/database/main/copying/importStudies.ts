@@ -21,7 +21,10 @@ export async function importStudies(
   const { studies, studyFiles } = program;
   const files = [...new Set(chosen)].filter(isOfStudies);
   const counts: Omit<ImportResult, 'studies'> = { copied: 0, skipped: 0, notDicom: 0, failed: 0 };
-  const expected = await lookAhead(studyFiles, studies.folder, files);
+  const total = files.length;
+  // Looking ahead takes a while, too.
+  if (total) progress({ done: 0, total });
+  const expected = await lookAhead(studyFiles, studies.folder, files, signal);
   const targets = createTargets(expected);
   const list = createListing(program, targets, expected);
 
@@ -31,7 +34,6 @@ export async function importStudies(
     targets.note(file, outcome);
   }
 
-  const total = files.length;
   const startedAt = Date.now();
   let told = 0;
   const tell = (done: number) => {

@@ -26,11 +26,12 @@ export async function lookAhead(
   studyFiles: StudyFiles,
   database: string,
   files: string[],
+  signal?: AbortSignal,
 ): Promise<Map<string, Expected>> {
   const studies = new Map<string, Expected>();
   const found = new Map<string, Expected>();
   const begun = performance.now();
-  for (let at = 0; at < files.length; at += FILES_AT_ONCE) {
+  for (let at = 0; at < files.length && !signal?.aborted; at += FILES_AT_ONCE) {
     const ms = performance.now() - begun;
     if (ms > TRIED_MS && (ms / at) * files.length > LONGEST_MS) return new Map();
     for (const header of await studyFiles.readHeaders(files.slice(at, at + FILES_AT_ONCE))) {
