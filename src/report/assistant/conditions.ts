@@ -1,6 +1,6 @@
 /** When the texts and typical options of a pathology apply. */
 import type { KbPathology, KbSign } from '../../base/records/knowledgeBase.ts';
-import { deniesSame } from '../placing/opposite.ts';
+import { deniesSame } from '../placing/words.ts';
 import type { AssistChoices } from './choices.ts';
 import { type Comparison, comparisonsOf } from './notation.ts';
 

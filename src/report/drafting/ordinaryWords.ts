@@ -3,16 +3,20 @@
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import { low } from '../../base/wordEdges.ts';
 import { inOneGo, inSlices, type Steps } from '../../base/yielding.ts';
-import { isWithin } from '../language/editDistance.ts';
 import { allMatches, distinct } from '../language/forms.ts';
 import { isEponym } from '../language/namesInTerms.ts';
-import { isFormOf, soundsLike } from '../language/nearWords.ts';
+import { isFormOf, isWithin } from '../language/nearWords.ts';
+import { areOpposed } from '../language/opposites.ts';
 import normal from '../placing/normal-examples.json';
 import examples from '../placing/routing-examples.json';
 import templates from '../templates/templates.json';
 import more from './ordinary-words.json';
 import { stem } from './pieces/words.ts';
 import terms from './terms.json';
+
+/** Whether one may be the other misheard. */
+const soundsLike = (a: string, b: string): boolean =>
+  isWithin(a, b, 0.25 * Math.max(a.length, b.length)) && !areOpposed(a, b);
 
 const words = new Set<string>();
 

@@ -19,6 +19,3 @@ export const factText = (text: string): string =>
 export const FACT_LEVEL = /\b[clst]\d\d?(?:-[clst]\d\d?)?\b/g;
 
 export const factLevels = (facts: string): string[] => allMatches(facts, FACT_LEVEL);
-
-/** A pair of vertebrae as written, as source for a pattern that ignores case. */
-export const D_LEVEL = '(?:th|[ctls])\\d\\d?\\s*[-–—]\\s*(?:th|[ctls])?\\d\\d?';

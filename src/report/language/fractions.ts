@@ -4,6 +4,11 @@ import { NUMBERED, RATIO } from './belonging.ts';
 import { UNIT } from './units.ts';
 
 const BY = '\\s*(?:на\\s|[xх×])';
+/** What stands before the last figures of a number that a breath has cut. */
+const BROKEN = new RegExp(
+  `(?<=(?<![a-z\\d,.])\\d+)(?:0\\n(?=\\d\\D)|00\\n(?=\\d\\d\\D))(?=\\d+\\s*(?:${UNIT}|на |единиц))`,
+  'gi',
+);
 const CM_AND_MM = /(?<![\d.,a-zа-я])(\d\d?) ?(?:см|сантиметр[а-я]*) (?:и )?(\d) ?(?:мм|миллиметр[а-я]*)(?![а-я])/gi;
 
 /** Two numbers next to each other are one, a range or just two. What stands around them tells. */
@@ -13,9 +18,9 @@ const OF_RATIO = new RegExp(`${RATIO} $`, 'i');
 const RANGE = new RegExp(`^ (?!(?:на|и|до|от|из|по|см?|мм|справа|слева|${UNIT})(?![а-яё]))[а-яё]{3,}`, 'i');
 const SIZE = new RegExp(`^(?:${BY}\\s*\\d[\\d., ]*)?\\s*(${UNIT})`, 'i');
 /** «Два очага 6 и 4 миллиметра» */
-const SEVERAL = /(?:два|две|2|узлы|очаги|(?<![а-яё] )кисты)\s(?:[а-яё]+\s){0,3}$/i;
-/** «2 и 5 миллиметра» is one size. */
-const SURELY_ONE = /^\s*(?:санти|милли)(?:метр|литр)а(?![а-я])/i;
+const SEVERAL = /(?:два|две|2|узлы|очаги|(?<![а-яё] )кисты)\s(?:(?!на\s)[а-яё]+\s){0,3}$/i;
+/** «2 и 5 миллиметра» is one size, and so is «4 и 8 на 3 и 6 сантиметра». */
+const SURELY_ONE = /^(?:\s+на\s+\d+\s+и\s+\d)*\s*(?:санти|милли)(?:метр|литр)а(?![а-я])/i;
 /** «2 и 5 мм» may as well be two findings of two and of five millimetres. */
 export const MAYBE_ONE = new RegExp(`^(?:${BY}|\\s*${UNIT}|$)`, 'i');
 
@@ -46,6 +51,8 @@ export const withFractions = (text: string, isOne = SURELY_ONE): string =>
       /(?:(\d+)\s+(?:цел[а-я]*\s+)?(?:и\s+)?)?(\d\d?)\s+(?:десят|(сот))[а-я]*/gi,
       (_, before = '0', part: string, hundredths) => `${before},${hundredths ? part.padStart(2, '0') : part}`,
     )
+    // A breath within «тридцать два миллиметра»
+    .replace(BROKEN, '')
     // «1 0 5», «0 0 8», «0 33»
     .replace(/(?<![\d.,a-z])(\d) 0 (?=\d(?![\d.,]))/gi, '$1,0')
     .replace(/(?<![\d.,])0\s+(?=\d)/g, '0,')

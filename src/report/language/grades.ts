@@ -15,8 +15,11 @@ const letterOf = (said = ''): string => LETTERS.get(low(said.trim())) ?? '';
 export const CLASS =
   '(?<!(?<!перел)[еёо]м\\s)(?:сегмент[еа]?|уров(?:ень|н[еяю])|зон[аеы]|стади[яи]|степень|типа?|категори[яи]|групп[аеы]|класса?|гепатита?)';
 
-/** «Lung-RADS 4 б», «Бальтазар дэ», «тип а» */
-const GRADE = new RegExp(`(?<=(?:${SCALE}|${CLASS})\\s)(\\d?)(${LETTER})`, 'gi');
+/** «Lung-RADS 4 б», «Бальтазар дэ», «тип а», «3 а по Столлеру» */
+const GRADE = new RegExp(
+  `(?<=(?:${SCALE}|${CLASS})\\s)(\\d?)(${LETTER})|(?<![\\d,])(\\d)(${LETTER})(?=\\s(?:(?:степен|стади)[а-яё]+\\s)?по ${SCALE})`,
+  'gi',
+);
 /** «Столлер 3a», but «BI-RADS 4A» */
 const AFTER_NAME = /(?<=[A-ZА-Я][a-zа-яё]+\s\d)[ABC](?![A-Za-z\d])/g;
 
@@ -24,12 +27,17 @@ const AFTER_NAME = /(?<=[A-ZА-Я][a-zа-яё]+\s\d)[ABC](?![A-Za-z\d])/g;
 const NODES = new RegExp(`(?<![а-яёa-z])э?[нn]\\s?([0-3хx])(${LETTER})?(?![а-яё\\d])`, 'gi');
 const METASTASES = new RegExp(`(?<=N[0-3хx][a-c]?\\s*)э?[мm]\\s?([01хx])(${LETTER})?(?!\\d)`, 'gi');
 const TUMOUR = new RegExp(`[тt][эе]?\\s?([0-4])(${LETTER})?(?=\\s*N[0-3хx])`, 'gi');
+/** «Рак шейки тэ 1 бэ» */
+const TUMOUR_ALONE = new RegExp(`(?<=(?:рак|стади|карцином)[а-яё ]*(?<!на ))[тt][эе]?\\s?([1-4])(${LETTER})`, 'gi');
 const stage = (part: string) => (_: string, n: string, letter?: string) => part + n + low(letterOf(letter));
 
 export const withGradesWritten = (text: string): string =>
   text
-    .replace(GRADE, (_, number: string, said: string) => number + letterOf(said))
+    .replace(GRADE, (_, number = '', said = '', first = '', second = '') =>
+      first ? first + low(letterOf(second)) : number + letterOf(said),
+    )
     .replace(AFTER_NAME, low)
     .replace(NODES, stage('N'))
     .replace(METASTASES, stage('M'))
-    .replace(TUMOUR, stage('T'));
+    .replace(TUMOUR, stage('T'))
+    .replace(TUMOUR_ALONE, stage('T'));

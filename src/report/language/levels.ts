@@ -34,6 +34,10 @@ const DASH = new RegExp(`(?<=\\b${LEVEL})\\s*[-–—]\\s*(?=${LEVEL}\\b)`, 'g')
 const RUN = new RegExp(`(?<!${LEVEL}-)\\b${LEVEL}(?:[\\s/]?${LEVEL})+\\b(?!-${LEVEL})`, 'g');
 const ONE_MORE = new RegExp(`^\\s+и\\s+(?:крест(?!цов)|${LEVEL}\\b(?![\\s-]?(?:${LEVEL}|\\d)))`);
 
+/** «В телах L2 L4 гемангиомы»: each has its own. */
+const OF_EACH = /очаг|гемангиом|метастаз|перелом|снижен|от[её]к/i;
+const BETWEEN_BODIES = new RegExp(`(?<=(?:тел|позвонк)[а-яё]* (?:${LEVEL},? )*${LEVEL}) (?=${LEVEL}\\b)`, 'gi');
+
 /** Two that were said one after the other are a pair or the ends of a stretch, and more of them pairs or a list. */
 function withMarks(run: string, at: number, text: string): string {
   const levels = allMatches(run, new RegExp(LEVEL, 'g'));
@@ -52,6 +56,7 @@ export const withLevelsWritten = (text: string): string =>
       oneLevel(`${letter}${n}-${k}`) ? `${letter}${n}-${letter}${k}` : whole,
     )
     .replace(DASH, '-')
+    .replace(/[^,.\n]+/g, (clause) => (OF_EACH.test(clause) ? clause.replace(BETWEEN_BODIES, ', ') : clause))
     .replace(RUN, withMarks);
 
 /** Where one part of the spine goes over into the next. A spine has four, five or six lumbar vertebrae. */

@@ -1,9 +1,25 @@
 // no-i18n-file: Russian spelling
 /** Whether two words are one word, misheard or in another form. All words are lower case with е for ё. */
-import { isWithin } from './editDistance.ts';
 import { allMatches } from './forms.ts';
 import { dNum } from './numbers.ts';
-import { areOpposed } from './opposites.ts';
+
+/** Insertions, deletions and substitutions, each counting 1. */
+export function editDistance(a: string, b: string): number {
+  const row = Array.from({ length: b.length + 1 }, (_, j) => j);
+  for (let i = 1; i <= a.length; i++) {
+    let diagonal = row[0]!;
+    row[0] = i;
+    for (let j = 1; j <= b.length; j++) {
+      const above = row[j]!;
+      row[j] = Math.min(above + 1, row[j - 1]! + 1, diagonal + (a[i - 1] === b[j - 1] ? 0 : 1));
+      diagonal = above;
+    }
+  }
+  return row[b.length]!;
+}
+
+export const isWithin = (a: string, b: string, edits: number): boolean =>
+  Math.abs(a.length - b.length) <= edits && editDistance(a, b) <= edits;
 
 const ENDING =
   '(?:иями|ями|ами|ого|его|ому|ему|ыми|ими|иях|иям|ией|ием|ый|ий|ой|ая|яя|ое|ее|ые|ие|ых|их|ым|им|ом|ем|ую|юю|ов|ев|ах|ях|ам|ям|ей|ии|ия|ию|ью|[аяыиуюоеьй]?|[еюия]тся)';
@@ -17,10 +33,6 @@ export function isFormOf(a: string, b: string): boolean {
   const both = `${a} ${b}`.replaceAll('нн', 'н');
   return SAME_STEM.test(both) || SAME_STEM.test(both.replace(FLEETING_VOWEL, ''));
 }
-
-/** Whether one may be the other misheard. */
-export const soundsLike = (a: string, b: string): boolean =>
-  isWithin(a, b, 0.25 * Math.max(a.length, b.length)) && !areOpposed(a, b);
 
 const C_LAT = 'а б к д е ф г х и дж к л м н о п к р с т у в в кс и з'.split(' ');
 

@@ -1,14 +1,10 @@
 // no-i18n-file: spoken Russian
 /** Reads the whole numbers of spoken text: «сто двадцать пять» is 125. */
 import { low, WORD_END, WORD_START } from '../../base/wordEdges.ts';
+import { numbers } from './spelling.json';
 
 /** The words of each place in the order of their values. «Ь» stands for «и», too: «пять» and «пяти». */
-const ONES =
-  'ноль|н[оу]ля один|одн(?:а|ого|ой) дв(?:а|е|ух|ум) тр(?:и|ех|ем) четыр(?:е|ех|ем) пять шесть семь восемь|восьми девять';
-const TEENS =
-  'десять одиннадцать двенадцать тринадцать четырнадцать пятнадцать шестнадцать семнадцать восемнадцать девятнадцать';
-const TENS = 'двадцать тридцать сорока? пятьдесяти? шестьдесяти? семьдесяти? (?:восемь|восьми)десяти? девяност[оа]';
-const HUNDREDS = 'ст[оа] двести|двухсот триста|трехсот четыреста пятьсот шестьсот семьсот восемьсот девятьсот';
+const { ones: ONES, teens: TEENS, tens: TENS, hundreds: HUNDREDS } = numbers;
 const THOUSAND = 'тысяч[аиу]?';
 const ONE_AND_A_HALF = 'пол(?:тор[аы]|утора)';
 

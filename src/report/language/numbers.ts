@@ -3,6 +3,7 @@ import { low } from '../../base/wordEdges.ts';
 import { allMatches, withDecimalPoints } from './forms.ts';
 import { MAYBE_ONE, withFractions } from './fractions.ts';
 import { inDigits, isOblique } from './numberWords.ts';
+import { ordinals } from './spelling.json';
 
 /** Numbers of several words as one, in a text that has digits for the most part: «0 8 см» is 0.8 cm. */
 export function withWholeNumbers(text: string): string {
@@ -24,7 +25,7 @@ export const normalize = (text: string): string =>
   );
 
 /** The stem of the ordinal n stands at n − 1. */
-export const ORDINAL_STEMS = 'перв втор трет четверт пят шест седьм восьм девят десят одиннадцат двенадцат'.split(' ');
+export const ORDINAL_STEMS = ordinals.split(' ');
 export const ordinalOf = (stem: string): number => ORDINAL_STEMS.indexOf(stem) + 1;
 
 const D_ORD = new RegExp(`(?<=^|\\s)(${ORDINAL_STEMS.join('|')})[а-я]{1,3}(?=\\s|$)`, 'g');

@@ -2,6 +2,7 @@
 /** How a report writes what a recogniser gives in small letters. The words stand in `spelling.json`. */
 import { wholeWord } from '../../base/wordEdges.ts';
 import { VESSEL, withNumbersWritten } from './belonging.ts';
+import { withDatesWritten } from './dates.ts';
 import { withNamesWritten } from './eponyms.ts';
 import { withFractions } from './fractions.ts';
 import { withGradesWritten } from './grades.ts';
@@ -35,7 +36,7 @@ export const withHyphens = (text: string): string => text.replace(HYPHENATED, '-
 
 /** With the capitals of names, abbreviations and spinal levels, and sizes in digits. */
 export function asWritten(text: string): string {
-  const withFigures = withLevelsWritten(withGradesWritten(withNumbersWritten(withNamesWritten(text))))
+  const withFigures = withLevelsWritten(withGradesWritten(withNumbersWritten(withDatesWritten(withNamesWritten(text)))))
     .replace(LETTER_AND_NUMBER, '$1$2$3$4')
     // A pause within a size.
     .replace(/(?<=\d)\s+на\s+(?=\d)/g, ' на ');

@@ -1,11 +1,10 @@
 /** Remarks by themselves, where no report tells which sections there are. */
 import { memoizeByText } from '../../base/memoizeByText.ts';
-import { low } from '../../base/wordEdges.ts';
 import { isFinding, titles } from './learned.ts';
-import { goesOnWith, piecesOf, textOf } from './remarks.ts';
+import { goesOnWith } from './remarks.ts';
 import { type ReportReader, reportReader } from './reportReader.ts';
 import { METHOD, NAME } from './reportSubjects.ts';
-import { isAdjective, isPreposition } from './wordForms.ts';
+import { isPreposition } from './wordForms.ts';
 import { wordsOf } from './words.ts';
 
 let made: ReportReader | undefined;
@@ -16,17 +15,6 @@ const namesFinding = (text: string): boolean => wordsOf(text).some(isFinding);
 /** Whether what was said next goes on with the last remark. Another finding is another remark. */
 export const goesOn = (remark: string, next: string): boolean =>
   !(namesFinding(remark) && namesFinding(next) && !/^и /i.test(next)) && goesOnWith(remark, next);
-
-/** Rather a comma too many than two diagnoses that run together. */
-const PERHAPS = -1;
-/** «Холедохолитиаз · конкремент 7 мм», but not «простая · киста» */
-const withFindingsApart = (text: string): string =>
-  text.replace(/([а-яё]+)\n(?=([а-яё]+))/gi, (whole, last: string, next: string) =>
-    isFinding(low(next)) && !isAdjective(low(last)) ? `${last}.\n` : whole,
-  );
-/** The sentences of a conclusion, which may speak of anything. */
-export const sentencesSaid = (text: string): string[] =>
-  piecesOf(withFindingsApart(text)).map((sentence) => textOf(sentence, PERHAPS));
 
 /** So probable it has to be. */
 const PROBABLE = 0.6;

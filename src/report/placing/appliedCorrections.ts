@@ -10,6 +10,7 @@ import { dPlain } from '../language/forms.ts';
 import { dNum } from '../language/numbers.ts';
 import { withHyphens } from '../language/spelling.ts';
 import { isSaidAbsent } from './learned.ts';
+import { piecesOf } from './remarks.ts';
 import { repairOf, type Word, wordsByRemark } from './repair.ts';
 import { isOblique } from './wordForms.ts';
 
@@ -19,8 +20,9 @@ const BROKEN_OFF = /(?<=\s(?:[вскиау]|[вс]о|на|по|до|от|из|з
 /** So many characters before and after a correction may belong to it. */
 const NEAR = 400;
 
-type Cut = (text: string) => string[];
-const clausesOf: Cut = (text) => text.split(/[.;!?](?=\s|$)|,(?!\d)|\n/).filter((clause) => clause.trim());
+/** Commas that were typed part what is said in one remark. */
+const clausesOf = (text: string): string[] =>
+  piecesOf(text).flatMap((remark) => remark.split(/,(?!\d)/).filter((clause) => clause.trim()));
 
 /** «Жидкости слева нет» and «нет признаков» deny, and «аденомиоз, то есть эндометриоз» explains. */
 function saysMore(turn: string, remark: readonly Word[], next: Word): boolean {
@@ -31,12 +33,12 @@ function saysMore(turn: string, remark: readonly Word[], next: Word): boolean {
   return /^[^а-яё]*нет(?![а-яё])/i.test(turn) && (isGenitive || [...remark, next].some(isAbsent));
 }
 
-function corrected(before: string, { 0: turn, groups }: RegExpExecArray, after: string, cut: Cut) {
+function corrected(before: string, { 0: turn, groups }: RegExpExecArray, after: string) {
   // «Не 12, а 15 мм» names what changes.
   const named = groups!.named && dNum(groups!.named).split(' ');
   const isNamed = ({ text }: Word) => !named || named.includes(text);
-  const remarks = wordsByRemark(before, cut).filter((remark) => remark.some(isNamed));
-  const [said] = wordsByRemark(after, (text) => cut(text).flatMap((remark) => remark.split('\n')));
+  const remarks = wordsByRemark(before, clausesOf).filter((remark) => remark.some(isNamed));
+  const [said] = wordsByRemark(after, (text) => clausesOf(text).flatMap((remark) => remark.split('\n')));
   if (!remarks.length || !said || saysMore(turn, remarks.at(-1)!, said[0]!)) return undefined;
   // «Не разрыв, растяжение»
   if (said[0]!.isDenied && said[0]!.kind === 'finding' && said[1]?.kind === 'finding') said.shift();
@@ -60,18 +62,15 @@ export function standing(fixed: readonly Correction[], text: string): Correction
   return fixed.filter(({ now }, i) => holds(text, now) || !fixed.slice(i + 1).some((later) => holds(later.was, now)));
 }
 
-/** The text with the corrections that are plain, and what they changed. `remarksOf` cuts a text into its remarks. */
-export function withCorrectionsApplied(
-  said: string,
-  remarksOf: Cut = clausesOf,
-): { text: string; fixed: Correction[] } {
+/** The text with the corrections that are plain, and what they changed. */
+export function withCorrectionsApplied(said: string): { text: string; fixed: Correction[] } {
   const fixed: Correction[] = [];
   let text = withHyphens(said).replace(BROKEN_OFF, ' ');
   TURN.lastIndex = 0;
   for (let turn = TURN.exec(text); turn; turn = TURN.exec(text)) {
     const from = text.lastIndexOf(' ', turn.index - NEAR) + 1;
     const end = turn.index + turn[0].length;
-    const found = corrected(text.slice(from, turn.index), turn, text.slice(end, end + NEAR), remarksOf);
+    const found = corrected(text.slice(from, turn.index), turn, text.slice(end, end + NEAR));
     // «Камней нет, ой, справа»: the next word may turn back, too.
     TURN.lastIndex = found ? from : turn.index + /^[^а-яё]*[а-яё]+/i.exec(turn[0])![0].length;
     if (!found) continue;

@@ -5,7 +5,7 @@
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import type { Steps } from '../../base/yielding.ts';
 import { gapFeatures, placeOf } from './features.ts';
-import { clauseShapeScore, commaScore, gapScore, shapeScore } from './learned.ts';
+import { scorer } from './learned.ts';
 import { LONGEST, shapedWord, shapeOf } from './shape.ts';
 
 /** The words from one to before another. */
@@ -56,5 +56,5 @@ function cutter(gapScore: Score, shapeScore: Score) {
   };
 }
 
-export const cutIntoRemarks = cutter(gapScore, shapeScore);
-export const cutIntoClauses = cutter(commaScore, clauseShapeScore);
+export const cutIntoRemarks = cutter(scorer('gaps'), scorer('shapes'));
+export const cutIntoClauses = cutter(scorer('commas'), scorer('clauseShapes'));

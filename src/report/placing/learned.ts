@@ -37,9 +37,10 @@ export function bytesIn(text: string): Int8Array {
   return bytes;
 }
 
+type Weights = 'gaps' | 'shapes' | 'holds' | 'commas' | 'clauseShapes' | 'clauses' | 'normal';
 /** Adds up what the traits at some places tell: there is a byte for each place. */
-function scorer(bytes: string) {
-  const weights = lazily(() => bytesIn(bytes));
+export function scorer(part: Weights) {
+  const weights = lazily(() => bytesIn(learned[part]));
   return (places: readonly number[]): number => {
     const known = weights();
     let sum = 0;
@@ -56,25 +57,7 @@ export function addWhatTells(feature: string, scores: Float64Array): void {
     scores[learned.words.charCodeAt(i) - FIRST_TITLE]! += (learned.words.charCodeAt(i + 1) - ZERO) * step;
 }
 
-/** How much the traits at some places tell that a remark begins at a gap. */
-export const gapScore = scorer(learned.gaps);
-
-/** How much they tell that it goes on about the section of the last one. */
-export const holdScore = scorer(learned.holds);
-
-/** How much they tell that words are a whole remark. */
-export const shapeScore = scorer(learned.shapes);
-
-/** How much they tell that a comma stands at a gap. */
-export const commaScore = scorer(learned.commas);
-
-/** How much they tell that words are a whole clause. */
-export const clauseShapeScore = scorer(learned.clauseShapes);
-
-/** Above 0 where a statement is a clause of the sentence before it. */
-export const clauseScore = scorer(learned.clauses);
-
-const normalScore = scorer(learned.normal);
+const normalScore = scorer('normal');
 /** Above 0 for what is normal. */
 export const normality = (features: readonly string[]): number => normalScore(features.map(placeOf));
 

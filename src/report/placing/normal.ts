@@ -4,11 +4,11 @@ import { memoizeByText } from '../../base/memoizeByText.ts';
 import { takesBack } from '../language/corrections.ts';
 import { sentencesOf, trimmedPieces } from '../language/forms.ts';
 import { withCommas } from './commas.ts';
-import { qualityFeatures, tokensOf } from './features.ts';
+import { qualityFeatures } from './features.ts';
 import { isFinding, normality } from './learned.ts';
-import { wordsOf } from './words.ts';
+import { plainWords, wordsOf } from './words.ts';
 
-const scoreOf = (text: string): number => normality(qualityFeatures(tokensOf(text).map(({ word }) => word)));
+const scoreOf = (text: string): number => normality(qualityFeatures(plainWords(text)));
 
 /** A remark in words that tell nothing may be a finding. */
 const CERTAIN = 0.5;

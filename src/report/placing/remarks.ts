@@ -4,7 +4,7 @@ import { inOneGo, type Steps } from '../../base/yielding.ts';
 import { withCommas } from './commas.ts';
 import { cutIntoRemarks, type Gap, type Part } from './cuts.ts';
 import { gapFeatures, placeOf, type Token, tokensOf } from './features.ts';
-import { clauseScore, gapScore } from './learned.ts';
+import { scorer } from './learned.ts';
 
 export interface Remark {
   words: readonly string[];
@@ -39,6 +39,8 @@ const AS_MANY: Habit = { between: 1, within: 4 };
 /** What the words tell is surer of itself than it is right. */
 const PAUSES_COUNT = 1.25;
 
+/** How much tells that a remark begins at a gap, and above 0 that it is a clause of the sentence before. */
+const [gapScore, clauseScore] = [scorer('gaps'), scorer('clauses')];
 /** What tells of the end of a remark tells so much of the end of its sentence. */
 const ENDS_COUNT = 0.4;
 /** Rather a comma than a sentence torn in two. */
@@ -53,7 +55,7 @@ function wordsSaid(said: string): SaidWord[] {
   return tokens.map((token, i) => {
     const between = said.slice(tokens[i - 1]?.end ?? 0, token.start);
     const isHeading = (!i || between.includes('\n')) && HEADING.test(said.slice(token.start));
-    const begins = isHeading || /[.!?;](?=\s)|:\n/.test(between);
+    const begins = isHeading || /[.!?;](?=\s)|:\n|\n\n/.test(between);
     return { ...token, begins, isJoined: between === '-', paused: begins || between.includes('\n') };
   });
 }

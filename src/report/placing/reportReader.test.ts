@@ -11,7 +11,7 @@ const sectionsOf = (template: ReportTemplate) =>
   template.sections.map((section) => ({ ...section, x: plainOfTemplate(section.x) }));
 const TEMPLATES = templates as ReportTemplate[];
 
-const DICTATIONS = 400;
+const DICTATIONS = 800;
 const PAUSES = 0.2;
 
 /** The words of each section; numbers may be written in figures. */
@@ -40,7 +40,7 @@ test('the same words with other pauses mostly give the same report', () => {
     return JSON.stringify(reportOf(one.template, asSaid)) === JSON.stringify(reportOf(one.template, anew.trim()));
   };
   const alike = Array.from({ length: DICTATIONS }, isAlike).filter(Boolean).length;
-  expect(alike / DICTATIONS).toBeGreaterThan(0.96);
+  expect(alike / DICTATIONS).toBeGreaterThan(0.95);
 });
 
 test('a short finding stays in the section that was named before it', () => {

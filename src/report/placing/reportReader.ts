@@ -3,13 +3,14 @@
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import { inOneGo, type Steps } from '../../base/yielding.ts';
 import { dPlain } from '../language/forms.ts';
-import { isFinding, isStructure } from './learned.ts';
+import { isFinding, isSaidAbsent, isStructure } from './learned.ts';
 import { saysNormal } from './normal.ts';
 import { remarksIn, textOf } from './remarks.ts';
 import { isNamedIn, type KnownSection, namesAllLevels, subjectsOf, UNTOLD } from './reportSubjects.ts';
 import { type Before, sharesOf } from './shares.ts';
-import { leavesOutVerb, pairsIn, plainWords, spineOf } from './spine.ts';
-import { isAdjective } from './wordForms.ts';
+import { leavesOutVerb, pairsIn, spineOf } from './spine.ts';
+import { isAdjective, isOblique } from './wordForms.ts';
+import { plainWords } from './words.ts';
 
 export interface PlacedRemark {
   text: string;
@@ -75,10 +76,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
 
   /** The subject of a remark, and its section. */
   function placed(words: readonly string[], text: string, last: Last | undefined, segment: string, isClause: boolean) {
-    const shares = sharesFor(
-      words.filter((word) => !REST.test(word)),
-      last,
-    );
+    const shares = sharesFor(words, last);
     const subject = shares.indexOf(Math.max(...shares));
     // In one sentence with a level the canal and the roots are those of that level. «Остальные диски» stands behind it.
     const isOfLevel = last && isClause && shares[last.subject]! > POSSIBLE;
@@ -114,7 +112,8 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       return isHeading && /[:.\n]|^$/.test(rest) ? { to: named.to, rest } : undefined;
     }
     if (!named.isTitle || !/^\s*[:\n]/.test(rest)) return undefined;
-    const isApart = rest.startsWith(':') || isFinding(next.find((word) => !isAdjective(word)) ?? '');
+    const noun = next.find((word) => !isAdjective(word) && !isOblique(word)) ?? '';
+    const isApart = rest.startsWith(':') || isFinding(noun) || isSaidAbsent(noun);
     return { to: named.to, rest: isApart ? rest : said };
   }
 

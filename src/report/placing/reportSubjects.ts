@@ -4,11 +4,11 @@ import type { ReportTemplate, SectionHeading } from '../../base/records/report.t
 import { low } from '../../base/wordEdges.ts';
 import { distinct, sentencesOf } from '../language/forms.ts';
 import templates from '../templates/templates.json';
-import { tokensOf } from './features.ts';
 import { titles } from './learned.ts';
 import { type Subject, sharesOf } from './shares.ts';
 import { plainOfTemplate, SEGMENT, titleKey } from './titles.ts';
 import { isPreposition } from './wordForms.ts';
+import { plainWords } from './words.ts';
 
 /** A section with its ready text, where the caller knows it. */
 export type KnownSection = SectionHeading & { x?: string };
@@ -110,7 +110,7 @@ const sharesOfSingle = sharesOf(SINGLE);
 /** How probable each title is for the name of a section, or for a sentence of its ready text. */
 function sharesFor({ t, aliases = [], x = '' }: KnownSection): ReadonlyMap<number, number> {
   const texts = [...t.split(' и '), ...aliases, ...sentencesOf(plainOfTemplate(x))];
-  const shares = texts.map((text) => sharesOfSingle(tokensOf(text).map(({ word }) => word)));
+  const shares = texts.map((text) => sharesOfSingle(plainWords(text)));
   return new Map(SINGLE.map(({ title }, i) => [title, Math.max(...shares.map((share) => share[i]!))]));
 }
 

@@ -1,7 +1,7 @@
 /** How probable it is that a remark speaks of each subject. */
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import { groupsOf, holdFeatures, pairOf, placeOf } from './features.ts';
-import { AGAIN, addWhatTells, beginnings, holdScore, titles } from './learned.ts';
+import { AGAIN, addWhatTells, beginnings, scorer, titles } from './learned.ts';
 
 export interface Subject {
   /** The title that it was learned under. */
@@ -22,6 +22,8 @@ function toldBy(words: readonly string[], subjects: readonly Subject[]): number[
   return [...subjects.map(({ title }) => scores[title]! + beginnings[title]!), scores[AGAIN]!];
 }
 
+/** How much tells that a remark goes on about the section of the last one. */
+const holdScore = scorer('holds');
 /** Reports go on about the last subject, dictations less surely so. */
 const GOES_ON = 0.95;
 

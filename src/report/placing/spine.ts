@@ -5,13 +5,10 @@ import { factLevels, factText } from '../language/factText.ts';
 import { distinct } from '../language/forms.ts';
 import { oneLevel } from '../language/levels.ts';
 import { segmentLevel } from '../language/segments.ts';
-import { tokensOf } from './features.ts';
+import { isFinding } from './learned.ts';
 import { saysNormal } from './normal.ts';
 import { UNTOLD } from './reportSubjects.ts';
 import { isPredicate } from './wordForms.ts';
-
-/** The words of a text, in which all levels are alike. */
-export const plainWords = (text: string): string[] => tokensOf(text).map(({ word }) => word);
 
 /** It speaks of the level named last, whatever it tells of. */
 const SAME_LEVEL = /на этом(?: же)? уровне/i;
@@ -22,8 +19,10 @@ export const pairsIn = (text: string): string[] => distinct(factLevels(factText(
 /** «Диск L3-L4 выступает на 2 мм, диск L4-L5 на 4 мм» */
 export function leavesOutVerb(words: readonly string[], text: string, last: readonly string[]): boolean {
   const value = words.findIndex((word) => /^\d/.test(word));
-  const isSaidAgain = (word: string) => word.length < 4 || (last.includes(word) && !isPredicate(word));
-  return value > 0 && pairsIn(text).length > 0 && words.slice(0, value).every(isSaidAgain);
+  const isSaidAgain = (word: string) => word.length < 4 || last.includes(word);
+  // «Протрузия L5-S1 3 мм» needs none.
+  const needsVerb = last.some(isPredicate) && !words.some((word) => isPredicate(word) || isFinding(word));
+  return needsVerb && value > 0 && pairsIn(text).length > 0 && words.slice(0, value).every(isSaidAgain);
 }
 
 export function spineOf(sections: readonly SectionHeading[], discs: number) {

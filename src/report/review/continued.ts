@@ -5,7 +5,7 @@ import { textOf, tidyText } from '../editor/markup.ts';
 import { asSentence, trimmedPieces } from '../language/forms.ts';
 import { asWritten } from '../language/spelling.ts';
 import { withCorrectionsApplied } from '../placing/appliedCorrections.ts';
-import { piecesOf, remarksOf } from '../placing/remarks.ts';
+import { remarksOf } from '../placing/remarks.ts';
 import { readerOf } from '../placing/reportReader.ts';
 
 export interface Continued {
@@ -29,7 +29,7 @@ export function continued(said: string, kept: KeptDraft, sections: readonly Repo
   // The doctor may have changed or moved it since.
   if (!last || at < 0 || !first) return { text: said, kept };
   const reader = readerOf(sections.map((section) => ({ ...section, x: textOf(section.tpl) })));
-  const [remark, ...others] = reader.read(withCorrectionsApplied(`${last}\n${first}`, piecesOf).text);
+  const [remark, ...others] = reader.read(withCorrectionsApplied(`${last}\n${first}`).text);
   if (!remark || others.length) return { text: said, kept };
   return {
     text: [remark.text, ...rest].join('\n'),

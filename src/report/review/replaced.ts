@@ -4,7 +4,7 @@ import type { SectionHeading } from '../../base/records/report.ts';
 import { tidyText } from '../editor/markup.ts';
 import { dPlain, sentencesOf } from '../language/forms.ts';
 import { saysNormal } from '../placing/normal.ts';
-import { deniesSame } from '../placing/opposite.ts';
+import { deniesSame } from '../placing/words.ts';
 import { conclusionAt } from './keptDraft.ts';
 
 const without = (text: string, sentence: string): string =>

@@ -3,8 +3,9 @@
 import type { SectionHeading } from '../../../base/records/report.ts';
 import { low, WORD_END, wholeWord } from '../../../base/wordEdges.ts';
 import { asSentence, dPlain } from '../../language/forms.ts';
-import { sentencesSaid } from '../../placing/anyReport.ts';
 import { isFinding } from '../../placing/learned.ts';
+import { piecesOf, textOf } from '../../placing/remarks.ts';
+import { isAdjective } from '../../placing/wordForms.ts';
 import { draftSpeech } from '../spokenOrders.ts';
 import { conclusionHeading } from './conclusionHeading.ts';
 
@@ -68,6 +69,17 @@ const NOT_NOW = new RegExp(
 );
 const DECLINED =
   /^(?:(?:пока\s+)?не\s+(?:буду|надо|нужно|требуется|готово)|остав(?:ь|ьте|ить)\s+(?:пустым|пусто|как\s+есть)|(?:пропусти|отложи|отмени)(?:т[еь])?|отменяю|(?:будет\s+)?(?:позже|потом))$/;
+
+/** Rather a comma too many than two diagnoses that run together. */
+const PERHAPS = -1;
+/** «Холедохолитиаз · конкремент 7 мм», but not «простая · киста» */
+const withFindingsApart = (text: string): string =>
+  text.replace(/([а-яё]+)\n(?=([а-яё]+))/gi, (whole, last: string, next: string) =>
+    isFinding(low(next)) && !isAdjective(low(last)) ? `${last}.\n` : whole,
+  );
+/** The sentences of a conclusion, which may speak of anything. */
+const sentencesSaid = (text: string): string[] =>
+  piecesOf(withFindingsApart(text)).map((sentence) => textOf(sentence, PERHAPS));
 
 /** The conclusion that the doctor dictated, as a sentence; empty for none and for remarks such as «пока не диктую». */
 export function dictatedConclusion(said: string, sections: SectionHeading[] = []): string {

@@ -7,10 +7,10 @@ import { inOneGo, type Steps } from '../../../base/yielding.ts';
 import { saysCorrection, takesBack } from '../../language/corrections.ts';
 import { distinct, wordStart } from '../../language/forms.ts';
 import { asWritten } from '../../language/spelling.ts';
+import { namesOnlyStudy } from '../../placing/anyReport.ts';
 import { standing, withCorrectionsApplied } from '../../placing/appliedCorrections.ts';
 import { isStructure } from '../../placing/learned.ts';
 import { resemblesFinding } from '../../placing/normal.ts';
-import { piecesOf } from '../../placing/remarks.ts';
 import { type PlacedRemark, readerOf } from '../../placing/reportReader.ts';
 import { type KnownSection, OTHERS, WHOLE_STUDY } from '../../placing/reportSubjects.ts';
 import { wordsOf } from '../../placing/words.ts';
@@ -34,18 +34,18 @@ export const MAX_DICTATION = 6000;
 const RECOMMENDATIONS = /^рекомендации(?:\s*:\s*|\s+|$)/i;
 const RECOMMENDS = /^рекоменд(?:ован[аоы]?|у(?:е|ю)тся|ую|овать|ации)(?![а-яё])/i;
 /** «Киста печени рекомендовано МРТ» */
-const BEFORE_ADVICE = /(?<=[а-яё\d])[ ,]+(?=рекоменд(?:ован[аоы]?|у(?:е|ю)тся|ую|овать)(?![а-яё]))/gi;
+const BEFORE_ADVICE = /(?<=[а-яё\d])[\s,]+(?=рекоменд(?:ован[аоы]?|у(?:е|ю)тся|ую|овать)(?![а-яё]))/gi;
 const NO_CONCLUSION = /^(?:не диктую|не буду диктовать|не требуется|оставьте пустым)[.!\s]*$/i;
 
-/** «КТ брюшной полости», said in one breath at the beginning, is no part of the first remark. */
-const withNameEnded = (said: string, study: string): string =>
-  said.replace(/^[^\s]+ [^\n]+(?=\n)/, (line) => (onlyNamesStudy(line, study) ? `${line}.` : line));
+/** «КТ брюшной полости», said in one breath at the beginning, is no part of the first remark, nor is «подождите минутку». */
+const withTalkApart = (said: string): string =>
+  said.replace(/^.+$/gm, (line, at: number) => (isTalk(line) || (!at && namesOnlyStudy(line)) ? `\n${line}\n` : line));
 
 /** The remarks of a stretch of dictation, each under its section. */
 function* remarksIn(stretch: string, sections: readonly KnownSection[]): Steps<PlacedRemark[]> {
   const study = studyWords('', sections);
   const advice = sections.findIndex(({ k }) => k === 'rec');
-  const read = yield* readerOf(sections).reading(withNameEnded(stretch, study).replace(BEFORE_ADVICE, '. '));
+  const read = yield* readerOf(sections).reading(withTalkApart(stretch).replace(BEFORE_ADVICE, '. '));
   // What is recommended resembles no description.
   return read
     .map((remark) =>
@@ -59,7 +59,7 @@ const needsAttention = (text: string): boolean => saysCorrection(text) || takesB
 export function* planning(sections: KnownSection[], heard: string): Steps<RoutingPlan> {
   const written = asWritten(heard);
   yield;
-  const { text: said, fixed } = withCorrectionsApplied(written, piecesOf);
+  const { text: said, fixed } = withCorrectionsApplied(written);
   yield;
   const result: RoutingPlan = { items: [], unclear: [], attention: [], fixed };
   const place = (to: number, text: string) => {

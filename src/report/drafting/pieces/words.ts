@@ -1,8 +1,8 @@
 // no-i18n-file: spoken Russian
 /** Words of a piece of dictation: their stems, their distance, and the kinds that the checks treat apart. */
 import { low } from '../../../base/wordEdges.ts';
-import { editDistance } from '../../language/editDistance.ts';
 import { allMatches, asSentence, dWords } from '../../language/forms.ts';
+import { editDistance } from '../../language/nearWords.ts';
 import { withUnitsWritten } from '../../language/units.ts';
 
 export const TOKEN = /[a-z]+|[а-яё]+|\d+/gi;

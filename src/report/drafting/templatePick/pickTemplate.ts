@@ -1,8 +1,8 @@
 // no-i18n-file: spoken Russian
 /** Tells from a dictation which template it belongs to. */
 import type { ReportTemplate } from '../../../base/records/report.ts';
-import { editDistance } from '../../language/editDistance.ts';
 import { allMatches, distinct, dPlain } from '../../language/forms.ts';
+import { editDistance } from '../../language/nearWords.ts';
 import { dNum } from '../../language/numbers.ts';
 import { gluedPairs } from '../pieces/words.ts';
 import { REGIONS, type RegionRow } from './regionTable.ts';

@@ -17,8 +17,8 @@ import {
 } from '../../language/forms.ts';
 import { asWritten } from '../../language/spelling.ts';
 import { saysNormal } from '../../placing/normal.ts';
-import { deniesSame } from '../../placing/opposite.ts';
 import { remarksOf } from '../../placing/remarks.ts';
+import { deniesSame } from '../../placing/words.ts';
 import { descriptionSource } from '../conclusion/dictated.ts';
 import { headingReader, sectionRouter } from '../sectionRouter.ts';
 import { isOfBothSides, sectionAgrees, writtenSections } from '../sections.ts';

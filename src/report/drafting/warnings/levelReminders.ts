@@ -2,11 +2,13 @@
 import type { DraftExtras, DraftReview, SectionTexts } from '../../../base/records/drafts.ts';
 import type { SectionHeading } from '../../../base/records/report.ts';
 import { forTpl } from '../../assistant/lookups.ts';
-import { D_LEVEL } from '../../language/factText.ts';
 import { dPlain } from '../../language/forms.ts';
 import { oneLevel } from '../../language/levels.ts';
 import { saysNormal } from '../../placing/normal.ts';
 import { writtenSections } from '../sections.ts';
+
+/** A pair of vertebrae as written, as source for a pattern that ignores case. */
+const D_LEVEL = '(?:th|[ctls])\\d\\d?\\s*[-–—]\\s*(?:th|[ctls])?\\d\\d?';
 
 const IN_TITLE = new RegExp(D_LEVEL, 'i');
 const AT_LEVEL = new RegExp(`на уровне\\s+(${D_LEVEL})`, 'gi');
