@@ -2708,6 +2708,7 @@ export const en = dictionary([
   ["Проверьте бланк", "Check the form"],
   ["Проверьте весь текст и шаблон: в нём не должно быть данных пациента.", "Check the whole text and the template: they must contain no patient data."],
   ["Проверьте вид серий слева. После поиска перетащите крестики на снимках, затем подтвердите точки.", "Check the views on the left. After the search, drag the crosses on the images, then confirm the points."],
+  ["Проверьте готовый текст: {0}", "Check the ready text: {0}"],
   ["Проверьте интернет и попробуйте ещё раз", "Check the internet connection and try again"],
   ["Проверьте контур ПЖ", "Check the RV contour"],
   ["Проверьте контуры. Для сохранения откройте отмеченные фазы на обеих осях.", "Check the contours. To save them, open the marked phases on both axes."],

@@ -1,10 +1,11 @@
 /** The finished report to the clipboard and into the study's notes. */
 import { UNKNOWN_UID } from '../../base/records/images.ts';
+import { quoted } from '../../i18n/language.ts';
 import { notes } from '../../viewer/notes/notes.ts';
 import { isOpen, tell, ui } from '../elements/elements.ts';
 import { plainText } from '../plainReport.ts';
 import { extensions, reportEvents } from './extensions.ts';
-import { leavingSections } from './leaving.ts';
+import { doubtfulSentences, leavingSections } from './leaving.ts';
 import { keepReadyText, noteHandedOut, parts } from './saving.ts';
 import { leftovers } from './sectionText.ts';
 import { measureText } from './slot.ts';
@@ -32,6 +33,8 @@ export function leavingNotes(): string[] {
   const { desc, concl } = parts();
   const isAwaited = shownReport()?.sections.some(({ k }) => k === 'concl');
   if (isAwaited && desc.length && !concl) notes.push('Заключение не продиктовано: допишите его сами.');
+  const doubtful = doubtfulSentences();
+  if (doubtful.length) notes.push(`Проверьте готовый текст: ${quoted(doubtful.join(' '))}`);
   return notes;
 }
 

@@ -19,3 +19,10 @@ test.each([
   section!.said = 'Расширение аневризматическое.';
   expect(leaving()).toBe(expected);
 });
+
+test('what is said normal of a section takes the place of its ready text, too', () => {
+  const template: ReportTemplate = { id: 'a', name: 'A', group: '', sections: [{ t: 'Печень', x: 'Не увеличена.' }] };
+  const report = newReport(template);
+  report.sections[0]!.said = 'Обычных размеров.';
+  expect(judgeTemplate(report, template)[0]).toMatchObject([{ struck: true, because: 'Обычных размеров.' }]);
+});

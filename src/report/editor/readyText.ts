@@ -39,11 +39,16 @@ export interface TemplateSentence extends Settled {
   struck: boolean;
   /** What was said in its place. */
   because: string;
+  /** It stands, and the doctor had better look whether it may: something that was found perhaps makes it untrue. */
+  isDoubtful: boolean;
 }
 
 const FIELD = '\ue000';
 /** To the next comma, or from the last one. */
-const DENIAL = new RegExp(`(?:^| )(?:не|без) [^,.${FIELD}]*,|,[^,${FIELD}]* (?:не|без) [^,.${FIELD}]*(?=[,.])`, 'gi');
+const DENIAL = new RegExp(
+  /* no-i18n */ `(?:^| )(?:не|без) [^,.${FIELD}]*,|,[^,${FIELD}]* (?:не|без) [^,.${FIELD}]*(?=[,.])`,
+  'gi',
+);
 
 const notationOf = (pieces: readonly Piece[]) => tidyText(exactText(pieces, 'notation'));
 const ENDED = /[.!?]\s+$|\n\s*$/;
@@ -122,23 +127,25 @@ const tellsOfNow = ({ t, text }: Finding): boolean =>
 /** What was removed is not there now. Why the study was made tells of nothing found. */
 const REMOVED = /эктоми|удал|после/i;
 
-/** What was found elsewhere that a ready sentence of a section can't stand beside. */
-const replacing = (
-  findings: readonly Finding[],
-  { t }: ReportSection,
-  sentence: string,
-  ties: readonly string[] = [],
-): string | undefined => {
+/** What is so now. */
+function foundNow(finding: Finding): Finding | [] {
+  if (tellsOfNow(finding)) return finding;
+  const removed = finding.found.split(CLAUSE_END).filter((clause) => REMOVED.test(clause));
+  return removed.length ? { ...finding, found: removed.join('') } : [];
+}
+
+/** So surely untrue the doctor had better look at it. */
+const DOUBTFUL = 0.5;
+
+/** How surely a finding makes a ready sentence of another section untrue. */
+function denies(finding: Finding, { t }: ReportSection, sentence: string, ties: readonly string[] = []): number {
   const segment = segmentLevel(t);
-  return findings.find(
-    (one) =>
-      (tellsOfNow(one) || REMOVED.test(one.found)) &&
-      (ties.some((tie) => isTied(one, tie, sentence)) ||
-        (segment
-          ? tellsOfSegment(one.t, one.text, segment) && deniesOfSegment(one.found, sentence)
-          : contradiction(one.found, t, sentence) > UNTRUE)),
-  )?.text;
-};
+  const isDenied = segment
+    ? tellsOfSegment(finding.t, finding.text, segment) && deniesOfSegment(finding.found, sentence)
+    : ties.some((tie) => isTied(finding, tie, sentence));
+  if (isDenied) return Number.POSITIVE_INFINITY;
+  return segment ? Number.NEGATIVE_INFINITY : contradiction(finding.found, t, sentence);
+}
 
 type Placed = Pick<RoutingPlan, 'items' | 'unclear'>;
 const NOTHING: Placed = { items: [], unclear: [] };
@@ -169,13 +176,14 @@ export function judgeTemplate(
   });
   const findingOf = (at: number, text: string): Finding => ({ t: sections[at]!.t, text, found: foundIn(text) });
   // What the conclusion tells was found as well.
-  const findings = sections.flatMap(({ k }, i): Finding[] =>
+  const found = sections.flatMap(({ k }, i): Finding[] =>
     k && k !== 'concl' ? [] : sentencesOf(said[i]!).flatMap((text) => (saysNormal(text) ? [] : findingOf(i, text))),
   );
   // What waits for a draft, or found no section, was said all the same.
   const waiting = asm ? { items: [], unclear: asm.unclear } : placed(sections, raw);
-  for (const { to, text } of waiting.items) if (!saysNormal(text)) findings.push(findingOf(to, text));
+  for (const { to, text } of waiting.items) if (!saysNormal(text)) found.push(findingOf(to, text));
   const described = sections.map((_, i) => sentencesOf(said[i]!)[0] ?? waiting.items.find(({ to }) => to === i)?.text);
+  const findings = found.flatMap(foundNow);
   const unplaced = waiting.unclear.flatMap(sentencesOf).find((text) => !saysNormal(text));
 
   return sections.map((section, i) => {
@@ -184,13 +192,13 @@ export function judgeTemplate(
     const source = sourceOf(section, template);
     const stock = source && stockOf(source.x);
     const repeated = sentencesOf(said[i]!).map((text) => ` ${norm(text)} `);
-    const findingFor = (notation: string): string | undefined =>
-      section.k === 'concl'
-        ? (described[i] ?? findings.find(tellsOfNow)?.text ?? unplaced)
-        : section.k || isPreamble
-          ? undefined
-          : // What the doctor says of a section takes the place of what the template says of it.
-            (described[i] ?? replacing(findings, section, notation, source?.ties));
+    const isConclusion = section.k === 'concl';
+    const isDescription = !section.k && !isPreamble;
+    /** What speaks most against a sentence of the description. */
+    const against = (notation: string) =>
+      (isDescription ? findings : [])
+        .map((one) => ({ text: one.text, surely: denies(one, section, notation, source?.ties) }))
+        .reduce((most, one) => (one.surely > most.surely ? one : most), { text: '', surely: 0 });
     return settledSentences(section, template).map(({ text, ...sentence }) => {
       const { pieces, notation } = sentence;
       const decided = section.stays?.[notation];
@@ -199,17 +207,22 @@ export function judgeTemplate(
       const hasMeasured = pieces.some((piece) => isMeasured(piece) && !said[i]!.includes(exactText([piece])));
       const again = repeated.find((one) => one.includes(` ${norm(text)} `));
       // The conclusion of a built-in template may itself tell of a finding; that of an own one was another patient's.
-      const isKept = isOwn || (section.k === 'concl' && !described[i] && !template?.user && !saysNormal(text));
-      const because = isKept ? '' : (findingFor(notation) ?? again ?? '');
+      const isKept = isOwn || (isConclusion && !described[i] && !template?.user && !saysNormal(text));
+      const { text: finding, surely } = against(notation);
+      const denial = isConclusion ? (found.find(tellsOfNow)?.text ?? unplaced) : surely > UNTRUE ? finding : undefined;
+      // What the doctor says of a section takes the place of what the template says of it.
+      const instead = isConclusion || isDescription ? (described[i] ?? denial) : undefined;
+      const because = isKept ? '' : (instead ?? again ?? '');
       const isDenied = decided === undefined ? because !== '' : !decided;
       const struck = isDenied && !(decided === undefined && hasMeasured);
-      const lacksConclusion = struck && section.k === 'concl' && decided === undefined && !said[i]!.trim();
+      const lacksConclusion = struck && isConclusion && decided === undefined && !said[i]!.trim();
       return {
         ...sentence,
         ...(isDenied && !struck && withoutDenials(sentence)),
         asks: struck ? lacksConclusion : sentence.asks && !decided,
         struck,
         because,
+        isDoubtful: decided === undefined && !isKept && !because && surely > DOUBTFUL,
       };
     });
   });
