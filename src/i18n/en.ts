@@ -2190,6 +2190,7 @@ export const en = dictionary([
   ["Открытие исследования", "Opening the study"],
   ["Открытие остановлено", "Opening was stopped"],
   ["Открыто", "Open"],
+  ["Открыто исследований: {0} из {1}. Остальные — в списке исследований, альбом «Открытые с диска».", "Studies open: {0} of {1}. The others are in the list of studies, in the album “Opened from disk”."],
   ["Открыто по окнам: {0} · срезы связаны (кнопка «Вместе»)", "Series opened: {0} · slices linked (the “Link” button)"],
   ["Открытое исследование пополняется по мере приёма. Другие исследования появятся в базе.", "An open study is updated as its images arrive. Other studies appear in the database."],
   ["Открытые с диска", "Opened from disk"],

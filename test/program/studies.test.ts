@@ -1,6 +1,9 @@
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import type { SeriesDescription } from '../studies/study.ts';
+import { testFolder } from '../programRig.ts';
+import { type SeriesDescription, writeStudy } from '../studies/study.ts';
 import { openViewer } from './openViewer.ts';
+import { startViewer } from './viewerPage.ts';
 
 const small: SeriesDescription = { slices: 6, rows: 16, cols: 16 };
 const SHOWN = 'viewports().map(({ series }) => series?.desc ?? null)';
@@ -104,4 +107,19 @@ test("a study opens in the doctor's layout, which can be undone and brought back
       return [app.layout, app.preMirror];
     `),
   ).toEqual(['1x1', null]);
+});
+
+test('of very many studies the window opens the first, and the list of studies gets the others', async () => {
+  const viewer = await startViewer({ series: [{ slices: 1 }] });
+  const folder = testFolder();
+  for (let i = 0; i < 104; i++)
+    await writeStudy(join(folder, `${i}`), { uid: `1.7.${i}`, series: [{ slices: 1, rows: 4 }] });
+  const { program } = viewer;
+  const paths = await program.intake.expandPaths([folder]);
+  await viewer.run(({ loadPaths }, all) => loadPaths(all, { focusStudy: '1.7.103' }), paths);
+  expect(await viewer.run(({ app }) => [app.studies.length, app.active!.series!.images[0]!.studyUid])).toEqual([
+    101,
+    '1.7.103',
+  ]);
+  await expect.poll(async () => (await program.studies.list()).length).toBe(105);
 });

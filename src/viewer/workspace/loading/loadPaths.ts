@@ -6,6 +6,7 @@ import { groupImages } from '../../../dicom/grouping/groupImages.ts';
 import { likelySamePatient } from '../../../dicom/recognising/samePatient.ts';
 import { T } from '../../../i18n/language.ts';
 import { Progress } from '../../../kit/progress/progress.ts';
+import { noticeClose, showNotice } from '../../../kit/status/noticeCard.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
 import { viewerEvents } from '../../display/events.ts';
@@ -211,8 +212,42 @@ async function showOpened(study: StudyRecord, mayRestore: boolean, early?: Early
   showStudy(study);
 }
 
+const filesOf = (images: readonly ImageRecord[]) => [...new Set(images.map(({ filePath }) => filePath!))];
+
+/** Nobody reads more in one window, and it would stand still for a long time. */
+const MOST_STUDIES = 100;
+const NOTICE_MS = 20_000;
+
+/** Of a disc with thousands of studies the window opens the first; the list of studies gets the others. */
+function openFirst(images: ImageRecord[], wanted: (string | undefined)[]): ImageRecord[] {
+  const studies = new Map<string, ImageRecord[]>();
+  for (const image of images) {
+    const own = studies.get(image.studyUid);
+    if (own) own.push(image);
+    else studies.set(image.studyUid, [image]);
+  }
+  if (studies.size <= MOST_STUDIES) return images;
+  const inTurn = new Set([...wanted, ...studies.keys()].filter((uid) => uid && studies.has(uid)));
+  const first = new Set([...inTurn].slice(0, MOST_STUDIES));
+  void listOthers([...studies].filter(([uid]) => !first.has(uid)));
+  showNotice({
+    kind: 'many',
+    ms: NOTICE_MS,
+    content: [
+      noticeClose('many'),
+      `Открыто исследований: ${first.size} из ${studies.size}. Остальные — в списке исследований, альбом «Открытые с диска».`,
+    ],
+  });
+  return images.filter(({ studyUid }) => first.has(studyUid));
+}
+
+async function listOthers(studies: [uid: string, images: ImageRecord[]][]): Promise<void> {
+  for (const [studyUid, images] of studies) await api.db.noteOpened({ studyUid, files: filesOf(images) });
+}
+
 async function showNew(read: ReadFiles, options: LoadOptions, early?: EarlyLook): Promise<void> {
-  const { images, unread } = read;
+  const { unread } = read;
+  const images = openFirst(read.images, [early?.study, options.focusStudy]);
   Progress.finish('open', `${images.length} изобр.`);
   const before = app.studies.flatMap(({ uid }) => (uid === early?.study ? [] : uid));
   addImages(early?.rest(images) ?? images);
@@ -240,8 +275,7 @@ async function showNew(read: ReadFiles, options: LoadOptions, early?: EarlyLook)
   for (const one of added) {
     // Without a UID the database couldn't tell it from others.
     if (one.uid === UNKNOWN_UID) continue;
-    const files = new Set(imagesOf(one).map(({ filePath }) => filePath));
-    void api.db.noteOpened({ studyUid: one.uid, files: [...files] }).then((gaps) => {
+    void api.db.noteOpened({ studyUid: one.uid, files: filesOf(imagesOf(one)) }).then((gaps) => {
       if (app.studies.some(({ uid }) => uid === one.uid)) noteGaps(one, gaps);
     });
   }
