@@ -48,8 +48,7 @@ export let preview: Preview | undefined;
 
 /** Comes last in `host`; `open` opens the selected study at a series. */
 export function startPreview(host: HTMLElement, open: (seriesUid: string, newWindow: boolean) => void): void {
-  let reader = createImageReader();
-  const image: ReadImage = (path, noCache) => reader(path, noCache);
+  const image = createImageReader();
   const picture = el('canvas');
   const name = el('span', { className: 'no-i18n' });
   const place = el('span');
@@ -207,9 +206,8 @@ export function startPreview(host: HTMLElement, open: (seriesUid: string, newWin
     paintNative,
   };
   provide('Preview', preview);
-  api.db.onRenewed((studyUid) => {
-    reader = createImageReader();
-    if (shown?.studyUid === studyUid) void show(shown);
+  api.db.onRenewed((studyUid, files) => {
+    if (image.forget(files) && shown?.studyUid === studyUid) void show(shown);
   });
   preview.show();
 }

@@ -8,6 +8,11 @@ import { loadPixels } from '../../dicom/pixels/pixels.ts';
 /** Nothing for a file that can't be read or shown. `noCache` is for who goes through whole studies once. */
 export type ReadImage = (path: string, noCache?: boolean) => Promise<ImageRecord | undefined>;
 
+export interface ImageReader extends ReadImage {
+  /** These files were written anew. Tells whether any of them was kept. */
+  forget(paths: string[]): boolean;
+}
+
 const MOST_KEPT = 301;
 /** A few hundred slices, but only a few mammograms. */
 const MOST_BYTES = 256_000_000;
@@ -27,7 +32,7 @@ async function readImage(path: string): Promise<ImageRecord | undefined> {
   }
 }
 
-export function createImageReader(mostBytes = MOST_BYTES): ReadImage {
+export function createImageReader(mostBytes = MOST_BYTES): ImageReader {
   /** The oldest first. */
   const kept = new Map<string, ImageRecord>();
   const reading = new Map<string, Promise<ImageRecord | undefined>>();
@@ -52,12 +57,19 @@ export function createImageReader(mostBytes = MOST_BYTES): ReadImage {
     return image;
   }
 
-  return async (path, noCache = false) => {
+  function drop(path: string): boolean {
+    const image = kept.get(path);
+    if (image) bytes -= cachedPixelBytes(image);
+    return kept.delete(path);
+  }
+
+  const read: ReadImage = async (path, noCache = false) => {
     if (noCache) return readImage(path);
     const known = kept.get(path) ?? reading.get(path);
     if (known) return known;
-    const read = readAndKeep(path);
-    reading.set(path, read);
-    return read;
+    const fresh = readAndKeep(path);
+    reading.set(path, fresh);
+    return fresh;
   };
+  return Object.assign(read, { forget: (paths: string[]) => paths.filter(drop).length > 0 });
 }
