@@ -5,6 +5,7 @@ import {
   readdirSync,
   readFileSync,
   rmSync,
+  statSync,
   truncateSync,
   writeFileSync,
 } from 'node:fs';
@@ -72,6 +73,9 @@ test('an interrupted copy is listed as incomplete, and copying again completes i
   const [copy] = (await api.db.open('1.2')).files;
   truncateSync(copy!, 500);
   expect(await api.db.importDrop([source])).toMatchObject({ copied: 1, skipped: 29 });
+  // A disc that has been damaged since takes nothing back.
+  truncateSync(files[0]!, statSync(files[0]!).size - 10);
+  expect(await api.db.importDrop([source])).toMatchObject({ copied: 0, skipped: 30 });
 
   rmSync(join(root, 'appData/quillora/database.json'));
   const later = await openDatabaseRig(root);
