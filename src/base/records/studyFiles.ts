@@ -63,6 +63,10 @@ export interface StudyFiles {
   filled(files: string[]): Promise<string[]>;
   /** What changes with each file's content; empty for those that hold nothing. */
   stamps(files: string[]): Promise<string[]>;
+  /** Whether two images differ at most in what their files say of them. */
+  holdSamePicture(one: string, other: string): Promise<boolean>;
+  /** Gives computed images the patient and study of a corrected one, and tells which of them had others. */
+  correctMaps(files: string[], source: string): Promise<string[]>;
   /** The folders directly below one, by their whole paths. */
   foldersIn(folder: string): Promise<string[]>;
   copyingMarks(folders: string[]): Promise<CopyingMark[]>;

@@ -322,6 +322,15 @@ test('whether a patient was corrected or is somebody else the doctor tells; unti
   const [first, second] = await api.db.doubts();
   expect([first!.was.patientName, first!.now.patientName]).toEqual(['Ivanova1.2', 'Petrova1.2']);
 
+  // With another picture under the same UIDs it is surely somebody else, and nobody is asked.
+  const patient = { name: 'Kim', id: '7', birth: '19990101' };
+  await writeStudy(join(root, 'other'), { uid: '1.4', patient, series: [{ rows: 32, phantom: 90 }] });
+  await copy('1.4', 'Ivanova1.4', '19700101');
+  await api.db.importDrop([join(root, 'other')]);
+  expect([(await api.db.doubts()).length, (await names()).length]).toEqual([2, 6]);
+  for (const { studyUid, patientName } of await api.db.list())
+    if (/Kim|1\.4/.test(patientName)) await api.db.remove(studyUid);
+
   await api.db.settleDoubt(first!.studyUid, true);
   await api.db.settleDoubt(second!.studyUid, false);
   expect(await names()).toEqual(['Petrova1.2 2', 'Ivanova1.3 2', 'Petrova1.3 2']);

@@ -1,11 +1,10 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
-import type { FolderSource } from '../../base/records/studies.ts';
 import { uidName } from '../../dicom/file/uids.ts';
 import { likelySamePatient } from '../../dicom/recognising/samePatient.ts';
 import type { Program, StudyDatabase } from '../../shell/main/program.ts';
-import { createFolderReader, filesIn } from './files/folderHeaders.ts';
+import { createFolderReader } from './files/folderHeaders.ts';
 import { foldersOf, markOf } from './index/entries.ts';
 import { createFolderIndexing } from './index/indexFolders.ts';
 import { listStudies } from './index/listStudies.ts';
@@ -13,7 +12,7 @@ import { createOpenedStudies } from './index/openedStudies.ts';
 import { removeStudy } from './index/removeStudy.ts';
 import { createStudyIndex } from './index/studyIndex.ts';
 import { openStudyOwners } from './index/studyOwners.ts';
-import { tellRenewed } from './tellRenewed.ts';
+import { createPatientDoubts } from './patientDoubts.ts';
 
 /** The studies that the program knows, and the folders that it keeps for them. */
 export function createStudyDatabase(program: Program): StudyDatabase {
@@ -40,31 +39,7 @@ export function createStudyDatabase(program: Program): StudyDatabase {
           (entry && foldersOf(entry).some((folder) => existsSync(join(folder, path)))),
       );
     },
-    /** Of studies on which the doctor has worked nobody is asked any more: this work would be lost with their UID. */
-    async doubts() {
-      const all = await owners.doubts();
-      const isOpen = await Promise.all(
-        all.map(async ({ studyUid }) => {
-          const entry = index.get(studyUid);
-          const { note = '', keys = 0, measures = 0 } = entry?.summary ?? {};
-          return entry && !note && !keys && !measures && !(await program.report.hasReport(studyUid));
-        }),
-      );
-      return all.filter((_, i) => isOpen[i]);
-    },
-    async settleDoubt(studyUid, isCorrected) {
-      const entry = index.get(studyUid);
-      const ownUid = await owners.settle(studyUid, isCorrected);
-      if (!entry?.folder || ownUid === studyUid) return;
-      readFolder.forget();
-      index.delete(studyUid);
-      for (const folder of foldersOf(entry)) {
-        const files = await filesIn(program.intake, folder);
-        await folders.indexFolder(folder, entry.source as FolderSource, { renewed: files });
-        tellRenewed(program, ownUid, { files, renewed: files });
-      }
-      await index.saveRemoval(studyUid);
-    },
+    ...createPatientDoubts(program, index, readFolder, folders, owners),
     open,
     filesOf: async (studyUid, quiet) => (await open(studyUid, quiet)).files,
     noteOpened,

@@ -64,7 +64,7 @@ export async function importStudies(
     if (targets.lostUnknown(folder)) studies.setIncomplete(studyUid, true);
     if (!isCut(program, studyUid)) await forgetCopying(folder);
   }
-  for (const { studyUid, written } of targets.all.values()) tellRenewed(program, studyUid, written);
+  for (const { studyUid, written } of targets.all.values()) await tellRenewed(program, studyUid, written);
   return {
     ...counts,
     ...(signal?.aborted && { stopped: true }),

@@ -5,6 +5,10 @@ import { uidName } from '../../../dicom/file/uids.ts';
 /** Computed series of studies that have no folder of their own. Never a study itself. */
 const DERIVED = 'derived';
 
+/** Begins the names of folders with computed series that the doctor saved into a study. */
+const SAVED_MAPS = 'quillora-';
+export const isSavedMaps = (name: string): boolean => name.startsWith(SAVED_MAPS);
+
 /** Lies in a study's folder while images are copied into it, and stays there when some could not be copied. */
 export const COPYING = '.copying';
 /** What it holds once all images are there, until the index says so, too. */

@@ -33,6 +33,8 @@ export function openStudyFiles(resources: string, apart: StudyDatabase['apart'])
     reachable: (files) => inParts(files, FILES_AT_ONCE, (part) => pool.run('reachable', [part], { ...limit, first })),
     filled: (files) => inParts(files, FILES_AT_ONCE, (part) => pool.run('filled', [part], { ...limit, first })),
     stamps: (files) => inParts(files, STAMPS_AT_ONCE, (part) => pool.run('stamps', [part], limit)),
+    holdSamePicture: (one, other) => pool.run('holdSamePicture', [one, other], limit),
+    correctMaps: (files, source) => pool.run('correctMaps', [files, source], limit),
     foldersIn: (folder) => pool.run('foldersIn', [folder], limit),
     copyingMarks: (folders) => inParts(folders, FOLDERS_AT_ONCE, (part) => pool.run('copyingMarks', [part], limit)),
     async anyReachable(lists) {

@@ -3,8 +3,10 @@ import { serveTasks } from '../../../dicom/main/serveTasks.ts';
 import type { Tasks } from '../../../dicom/main/workerPool.ts';
 import { copyFiles } from './copyFiles.ts';
 import { copyingMark } from './copyIntoDatabase.ts';
+import { correctMaps } from './correctMaps.ts';
 import { readFileHeader } from './fileHeader.ts';
 import { anyReachable, filledFiles, foldersIn, reachableFiles, stampsOf } from './reachableFiles.ts';
+import { holdSamePicture } from './samePicture.ts';
 
 /** One after another: the order of the answers is that of the files. */
 async function each<R>(files: string[], work: (file: string) => Promise<R>): Promise<R[]> {
@@ -16,6 +18,8 @@ async function each<R>(files: string[], work: (file: string) => Promise<R>): Pro
 const tasks = {
   readHeaders: async (files: string[]) => (await each(files, readFileHeader)).filter((header) => header !== undefined),
   copy: copyFiles,
+  correctMaps,
+  holdSamePicture,
   reachable: (files: string[]) => reachableFiles(files),
   filled: filledFiles,
   stamps: stampsOf,

@@ -63,6 +63,8 @@ function uidFor(owner: Owner, uid: string): string {
   return `2.25.${BigInt(`0x${digest.slice(0, 32)}`)}`;
 }
 
+export type StudyOwners = ReturnType<typeof openStudyOwners>;
+
 /**
  * Some discs bear made-up UIDs, and so do those of the next patient. The first of these people keeps the study's UID; what
  * belongs to another goes by UIDs of its own wherever the program stores or shows it. The files stay as they are. Whether
@@ -122,9 +124,12 @@ export function openStudyOwners({ platform, log }: Program, known: (studyUid: st
 
   return {
     apart,
-    async doubts(): Promise<PatientDoubt[]> {
+    /** `ownUid` is the UID that the files bear. */
+    async doubts(): Promise<(PatientDoubt & { ownUid: string })[]> {
       await loaded;
-      return all().flatMap(({ first, owner, studyUid }) => (owner.is ? [] : { studyUid, was: first, now: owner }));
+      return all().flatMap(({ uid, first, owner, studyUid }) =>
+        owner.is ? [] : { studyUid, ownUid: uid, was: first, now: owner },
+      );
     },
     /** Gives the UID that the study goes by from now on. */
     async settle(studyUid: string, isCorrected: boolean): Promise<string> {

@@ -180,3 +180,16 @@ test('a batch goes when it is aborted or its window closes', async () => {
   window.destroy();
   await vi.waitFor(() => expect(left()).toEqual([]));
 });
+
+test('saved maps take over what is corrected in their study', async () => {
+  const patient = { name: 'Иванова^Анна', id: '7', birth: '19700101' };
+  const tags = { SpecificCharacterSet: 'ISO_IR 144' };
+  const { api, root, uid, series, save } = await setUp({ patient, tags });
+  await api.db.importDrop([join(root, 'disc')]);
+  expect(await save([series()])).toMatchObject({ ok: true });
+  const corrected = { ...patient, name: 'Петрова^Анна' };
+  await writeStudy(join(root, 'disc'), { uid, patient: corrected, tags, series: [{ slices: 3, rows: 4 }] });
+  await api.db.importDrop([join(root, 'disc')]);
+  const opened = await Promise.all((await api.db.open(uid)).files.map(open));
+  expect(opened.map((set) => dicomText(set, 'x00100010'))).toEqual(Array(4).fill('Петрова^Анна'));
+});

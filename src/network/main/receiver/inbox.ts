@@ -53,7 +53,7 @@ export function createInbox(program: Program) {
     await index(folder, batch.pacs, batch.renewed).catch(record);
     bridge.broadcast('db.onChanged');
     bridge.broadcast('net.onReceived', notes.isCutOff(studyUid) ? { ...batch, cutOff: true } : batch);
-    tellRenewed(program, studyUid, batch);
+    await tellRenewed(program, studyUid, batch).catch(record);
     // A refresh hands its own over at its end.
     if (batch.direct || arrivals.transfers.get(studyUid) !== 'refresh') sendToViewers(studyUid, batch.files);
   }

@@ -4,12 +4,11 @@ import { readFile } from 'node:fs/promises';
 import { join, relative, sep } from 'node:path';
 import * as v from 'valibot';
 import type { InboxEntry } from '../../../base/records/network.ts';
+import { isSavedMaps } from '../../../database/main/files/places.ts';
 import { writeWhole } from '../../../shell/main/files/wholeFile.ts';
 import { walk } from '../../../shell/main/intake/walk.ts';
 
 const MOST_ENTRIES = 500;
-/** Folders of maps that the doctor computed and saved into the study. */
-const SAVED_MAPS = 'quillora-';
 
 const Text = v.fallback(v.string(), '');
 const Count = v.fallback(v.number(), 0);
@@ -48,4 +47,4 @@ export const dicomFilesIn = async (folder: string): Promise<string[]> =>
 
 /** The images that came over the network, in the folder of a study or of a series. Saved maps don't make up for any. */
 export const receivedImagesIn = async (folder: string): Promise<string[]> =>
-  (await dicomFilesIn(folder)).filter((file) => !relative(folder, file).split(sep)[0]!.startsWith(SAVED_MAPS));
+  (await dicomFilesIn(folder)).filter((file) => !isSavedMaps(relative(folder, file).split(sep)[0]!));
