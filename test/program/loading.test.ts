@@ -50,6 +50,29 @@ test.each<[string, StudyDescription[]]>([
   ).toEqual([['A'], '1x1', 'A', 20, 3, 1 + others.length]);
 });
 
+test.each([
+  ['comes back as it was left', '', `until(() => app.layout === '1x3')`],
+  ['offers that to a doctor who is reading it', `dispatchEvent(new WheelEvent('wheel'));`, 'offered()'],
+])('a study that was read before can be read early, too, and %s', async (_, handsOn, wait) => {
+  const run = await openViewer({ series });
+  const again = openSlowly.replace('localStorage.clear();', '');
+  expect(
+    await run(`${again}
+      const offered = async () => {
+        const button = () => [...document.querySelectorAll('button')].find((one) => one.textContent === 'Вернуть прежние окна');
+        await until(button);
+        if (app.layout === '1x1') button().click();
+        await until(() => app.layout === '1x3');
+      };
+      const early = app.layout;
+      ${handsOn}
+      await loading;
+      await ${wait};
+      return [part, early, viewports().map(({ series }) => series?.desc)];
+    `),
+  ).toEqual([['A'], '1x1', ['A', 'B', 'C']]);
+});
+
 test('another patient who is asked for while a long study is being opened takes its place', async () => {
   const viewer = await startViewer({ series: [{ slices: 2 }] });
   const folder = testFolder();

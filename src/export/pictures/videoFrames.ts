@@ -6,10 +6,10 @@ import { T } from '../../i18n/language.ts';
 /** Indices of slices, both included. */
 export type SliceRange = readonly [first: number, last: number];
 
-/** One frame of a film would pass for the whole. */
-export function refuseStill({ count, get }: Pick<SliceStack, 'count' | 'get'>): void {
+/** Why there is no video: one frame of a film would pass for the whole. Empty for any other series. */
+export function refusedFilm({ count, get }: Pick<SliceStack, 'count' | 'get'>): string {
   const film = count === 1 && frameText(get(0));
-  if (film) throw new Error(`${T('Видео из одного кадра не записано')}: ${film}`);
+  return film ? `${T('Видео из одного кадра не записано')}: ${film}` : '';
 }
 
 const LONGEST_SIDE = 1280;

@@ -7,7 +7,7 @@ import { untilWritten } from '../../kit/unsavedWork.ts';
 import { plural } from '../../kit/wording/plural.ts';
 import { type FrameReport, recordVideo } from '../pictures/recordVideo.ts';
 import type { ExportSnapshot } from '../pictures/snapshot.ts';
-import { clipRange } from '../pictures/videoFrames.ts';
+import { clipRange, refusedFilm } from '../pictures/videoFrames.ts';
 import { maskedSeriesName } from './patientMask.ts';
 import { askForScreens, hasScreens } from './screens.ts';
 
@@ -21,7 +21,9 @@ const report: FrameReport = (_text, done, total) => {
 };
 
 export async function copyClip(source: ExportSnapshot): Promise<void> {
-  if (recording) return;
+  const refused = refusedFilm(source.stack);
+  if (refused) showStatus(refused);
+  if (recording || refused) return;
   recording = true;
   const range = clipRange(source.stack.count, source.index);
   const count = range[1] - range[0] + 1;

@@ -16,7 +16,7 @@ import { distinctNames, lastComponent, namePart, padded } from '../names.ts';
 import { pictureBytes } from '../pictures/encode.ts';
 import { type RenderOptions, renderSlice } from '../pictures/renderSlice.ts';
 import { type ExportSnapshot, type RenderSource, snapshotPictureMarkup } from '../pictures/snapshot.ts';
-import { refuseStill, type SliceRange } from '../pictures/videoFrames.ts';
+import { refusedFilm, type SliceRange } from '../pictures/videoFrames.ts';
 import { wholeOrNothing } from '../wholeOrNothing.ts';
 import { keyImagesOf, keyPictures } from './keyPictures.ts';
 import { maskedSeriesName, patientMask } from './patientMask.ts';
@@ -145,7 +145,8 @@ export async function exportKeyImages(viewport: Viewport, choices: Choices, say:
 }
 
 export async function exportVideo(shown: ExportSnapshot, choices: Choices, say: Say): Promise<Outcome | null> {
-  refuseStill(shown.stack);
+  const refused = refusedFilm(shown.stack);
+  if (refused) throw new Error(refused);
   const screens = await askForScreens([shown.series]);
   if (!screens && hasScreens([shown.series])) return null;
   const options = { ...renderOptions(choices), screens };

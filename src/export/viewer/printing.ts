@@ -21,7 +21,8 @@ type Pictures = PrintedPage['pictures'];
 let printing = false;
 
 function printed(picture: HTMLCanvasElement, { series, index, stack, tags }: ExportSnapshot): Pictures[number] {
-  const caption = [series.desc, T(`срез ${index + 1} из ${stack.count}`), ...tags].join(' · ');
+  const name = series.desc || `№${series.number}`;
+  const caption = [name, T(`срез ${index + 1} из ${stack.count}`), ...tags].join(' · ');
   return { address: pictureAddress(picture, 'jpeg'), caption };
 }
 

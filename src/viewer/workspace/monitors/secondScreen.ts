@@ -2,6 +2,7 @@
  * What the first window of a pair gives the second one to show. When the doctor turns to another study, both do: the
  * second screen never shows the last patient beside the new one.
  */
+import { latestOnly } from '../../../base/latestOnly.ts';
 import type { MonitorRequest } from '../../../base/records/monitors.ts';
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import { keyOfStudy } from '../../../dicom/recognising/samePatient.ts';
@@ -16,6 +17,7 @@ import { monitorLink } from './monitorLink.ts';
 let given = { beside: '', study: '' };
 /** This window waits for another study. */
 let waiting = false;
+const reads = latestOnly();
 /** The viewports are being given to another study as a whole. */
 let turning = false;
 
@@ -64,10 +66,12 @@ function follow(): void {
 
 /** Neither window shows anybody until the study that was asked for has been read. */
 export async function emptyUntil(read: Promise<unknown>): Promise<void> {
+  const isLast = reads.begin();
   waiting = true;
   given = { beside: '', study: '' };
   monitorLink.turn(undefined);
   await read.finally(() => {
+    if (!isLast()) return;
     waiting = false;
     follow();
   });
