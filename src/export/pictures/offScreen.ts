@@ -14,7 +14,7 @@ import { keyId } from '../../viewer/notes/placeKeys.ts';
 import { knownView } from '../../viewer/studies/session/sessionRecord.ts';
 
 type Size = [width: number, height: number];
-/** Of a key image from an earlier version, which didn't keep it. */
+/** Of a key image from an earlier version, which didn't keep its size. */
 const USUAL_SIZE: Size = [800, 800];
 
 function offScreen(size: Size, shown: Partial<Viewport>): Viewport {
@@ -55,7 +55,8 @@ export async function keyOffScreen(key: KeyImage): Promise<Viewport | undefined>
   const isOwn = orientation === 'native' && slab.mode === 'none';
   if (!found || found.index < 0 || (found.legacyNativeOnly && !isOwn)) return undefined;
   const { series, index } = found;
-  const viewport = offScreen(look?.size ?? USUAL_SIZE, { series, orientation, obl, slab, index });
+  const size = look?.size?.every((side) => side > 0) ? look.size : USUAL_SIZE;
+  const viewport = offScreen(size, { series, orientation, obl, slab, index });
   const open = app.viewports.find((one) => keyId({ ...placeOf(one), index: key.index }) === key.id);
   const stack = onCurve(key) ? open?.stack : (await buildStack(viewport, { orientation, slab }, () => true))?.stack;
   if (!stack || index >= stack.count) return undefined;

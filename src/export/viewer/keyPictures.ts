@@ -33,7 +33,8 @@ export async function* keyPictures(
 ): AsyncGenerator<KeyPicture> {
   for (const key of keys) {
     const { active } = app;
-    const isActive = active?.series && keyId(placeOf(active)) === key.id;
+    // The 3D view may hide it.
+    const isActive = active?.series && active.size[0] > 0 && keyId(placeOf(active)) === key.id;
     const viewport = isActive ? active : await keyOffScreen(key);
     if (!viewport) continue;
     const { image, index, fusion } = viewport;
