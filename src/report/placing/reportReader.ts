@@ -39,6 +39,9 @@ export interface ReportReader {
 /** «Остальные позвонки» speaks of the vertebrae, whatever was spoken of last. */
 const REST = /^остальн/;
 
+/** «По сравнению с МРТ от 3 июня 2024 года миома выросла» speaks of the uterus. */
+const COMPARED = /^(?:по|в) сравнени[юи] .*?\d{4}(?: год[а-я]+)? /i;
+
 /** A finding of which no section is so probable is left to the doctor. */
 const PROBABLE = 0.35;
 const POSSIBLE = 0.01;
@@ -76,7 +79,9 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
 
   /** The subject of a remark, and its section. */
   function placed(words: readonly string[], text: string, last: Last | undefined, segment: string, isClause: boolean) {
-    const shares = sharesFor(words, last);
+    const told = plainWords(text.replace(COMPARED, ''));
+    const isCompared = COMPARED.test(text) && told.some((word) => isFinding(word) || isStructure(word));
+    const shares = sharesFor(isCompared ? told : words, last);
     const subject = shares.indexOf(Math.max(...shares));
     // In one sentence with a level the canal and the roots are those of that level. «Остальные диски» stands behind it.
     const isOfLevel = last && isClause && shares[last.subject]! > POSSIBLE;
