@@ -1,7 +1,7 @@
 /** An open study grows while a scanner sends it, and the window says that there is more to come. */
 import { showHint, showStatus, statusText } from '../../kit/status/status.ts';
 import { app } from '../../viewer/display/app.ts';
-import { shownStudy } from '../../viewer/display/openStudies.ts';
+import { shownStudy, studiesInView } from '../../viewer/display/openStudies.ts';
 import { onOtherStudy } from '../../viewer/display/shown.ts';
 import { loadPaths } from '../../viewer/workspace/loading/loadPaths.ts';
 
@@ -21,7 +21,9 @@ async function takeIn(studyUid: string, files: string[]): Promise<void> {
 }
 
 async function renew(studyUid: string, files: string[]): Promise<void> {
-  if (await loadPaths(files, { appendStudy: studyUid, renew: true })) showStatus(CORRECTED);
+  const renewed = await loadPaths(files, { appendStudy: studyUid, renew: true });
+  // Of a study that stands behind the line would be taken for the one being read.
+  if (renewed && studiesInView().some(({ uid }) => uid === studyUid)) showStatus(CORRECTED);
 }
 
 /** Of other patients' studies that still arrive the line says nothing. */
