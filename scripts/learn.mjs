@@ -1,6 +1,6 @@
 // npm run learn: learns from the marked dictations and the examples how remarks begin, where they belong, and what is normal, and
 // measures how well that reads the dictations that were held back; and which ready sentences a finding makes untrue.
-// `npm run learn measure` only measures the first, after a change of the code; `npm run learn ready` learns only the second, in seconds.
+// `npm run learn measure` only measures the first, after a change of the code; `npm run learn ready` learns only the second, in a minute.
 import { writeFileSync } from 'node:fs';
 import { isMainThread, parentPort, Worker, workerData } from 'node:worker_threads';
 import { reportCode } from './learning/code.mjs';

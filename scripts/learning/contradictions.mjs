@@ -24,19 +24,33 @@ const texts = () =>
     .sort()
     .map((name) => readFileSync(HERE + name, 'utf8'));
 
+const REPORTS_HERE = fileURLToPath(new URL('reports/', import.meta.url));
+const reports = () =>
+  readdirSync(REPORTS_HERE)
+    .sort()
+    .flatMap((name) => readFileSync(REPORTS_HERE + name, 'utf8').split('\n'));
+
 const numbersIn = (text = '') => text.split(' ').filter(Boolean).map(Number);
+
+/** The ready sentences that a line of a study's head holds. */
+function readyIn(line) {
+  const [, title, said] = /^\[([^\]]+)\] (.*)/.exec(line) ?? [];
+  // The level tells of which segment a finding speaks.
+  if (!title || isSegmentTitle(title)) return [];
+  return Array.from(said.matchAll(/(\d+)=(.*?)(?= \d+=|$)/g), ([, number, sentence]) => ({
+    number: Number(number),
+    title,
+    sentence,
+  }));
+}
 
 /** «finding | sentences that it makes untrue | those that it leaves in doubt», by the numbers in the head of its study. */
 function findingsIn(text) {
   let ready = [];
   return text.split('\n').flatMap((line) => {
     if (line.startsWith('# ')) ready = [];
-    const [, title, said] = /^\[([^\]]+)\] (.*)/.exec(line) ?? [];
-    // The level tells of which segment a finding speaks.
-    if (title && !isSegmentTitle(title))
-      for (const [, number, sentence] of said.matchAll(/(\d+)=(.*?)(?= \d+=|$)/g))
-        ready.push({ number: Number(number), title, sentence });
-    if (title || !line.includes('|')) return [];
+    if (line.startsWith('[')) ready.push(...readyIn(line));
+    if (line.startsWith('[') || !line.includes('|')) return [];
     const [finding, untrue, doubtful] = line.split('|').map((part) => part.trim());
     const beside = ready.filter(({ number }) => !numbersIn(doubtful).includes(number));
     return {
@@ -70,6 +84,33 @@ export function figuresOf(contradiction) {
   };
 }
 
+/** One whole report in so many tells enough. */
+const REPORTS = 10;
+
+/** What the reports say is normal beside a finding, that finding doesn't make untrue. */
+function* pairsInReports() {
+  const ready = new Map();
+  let study = '';
+  for (const line of texts().flatMap((text) => text.split('\n'))) {
+    if (line.startsWith('# ')) study = line.slice(2);
+    if (line.startsWith('[')) ready.set(study, [...(ready.get(study) ?? []), ...readyIn(line)]);
+  }
+  for (const [i, line] of reports().entries()) {
+    if (line.startsWith('# ')) study = line.slice(2).trim();
+    if (i % REPORTS || !line.includes('=]')) continue;
+    const remarks = Array.from(line.matchAll(/\[([^\]]+)\]([^[]*)/g), ([, titles, said]) => ({
+      titles: titles.replace(/[=+]/g, '').split('|'),
+      isNormal: titles.includes('='),
+      said: said.trim(),
+    })).filter(({ titles }) => !titles.includes('Заключение'));
+    const found = remarks.filter(({ isNormal }) => !isNormal);
+    const abnormal = new Set(found.flatMap(({ titles }) => titles));
+    const normal = new Set(remarks.flatMap(({ titles }) => titles).filter((title) => !abnormal.has(title)));
+    for (const one of ready.get(study) ?? [])
+      if (normal.has(one.title)) for (const { said } of found) yield { finding: said, ...one, isUntrue: false };
+  }
+}
+
 function learnedWeights(pairs) {
   const items = pairs.map(({ finding, title, sentence, isUntrue }) => ({
     isUntrue,
@@ -99,7 +140,9 @@ const MOST = 127;
 
 /** What `src/report/templates/contradictions.json` holds. */
 export async function contradictions() {
-  const pairs = findings().flatMap((one, i) => (isHeldBack(one, i) ? [] : one.pairs));
+  const pairs = findings()
+    .flatMap((one, i) => (isHeldBack(one, i) ? [] : one.pairs))
+    .concat([...pairsInReports()]);
   const steps = Int8Array.from(learnedWeights(pairs), (weight) =>
     Math.max(-MOST, Math.min(MOST, Math.round(weight / STEP))),
   );
@@ -109,7 +152,7 @@ export async function contradictions() {
 /** Changes with all that decides what is learned. */
 export async function contradictionsDigest() {
   const hash = createHash('sha256');
-  for (const text of texts()) hash.update(text);
+  for (const text of [...texts(), ...reports()]) hash.update(text);
   for (const code of [CODE, `export * from '${fileURLToPath(import.meta.url)}'`]) hash.update(await bundled(code));
   return hash.digest('hex').slice(0, 16);
 }
