@@ -104,8 +104,8 @@ export function* remarksIn(said: string): Steps<Remark[]> {
   });
 }
 
-/** «И киста Бейкера» */
-const LINK = /^(?:и|а(?! также)|но) (?=[а-яё]{2}|[a-z])/i;
+/** «И киста Бейкера», «так лёгкие» */
+const LINK = /^(?:и|а(?! также)|но|ну|итак|так(?! же| как)) (?=[а-яё]{2}|[a-z])/i;
 
 /** As the doctor said it, in one line and without what stands between remarks. */
 const inOneLine = (said: string): string =>

@@ -9,7 +9,7 @@ import { remarksIn, textOf } from './remarks.ts';
 import { isNamedIn, type KnownSection, namesAllLevels, subjectsOf, UNTOLD } from './reportSubjects.ts';
 import { type Before, sharesOf } from './shares.ts';
 import { leavesOutVerb, pairsIn, spineOf } from './spine.ts';
-import { isAdjective, isOblique } from './wordForms.ts';
+import { isPredicate } from './wordForms.ts';
 import { plainWords } from './words.ts';
 
 export interface PlacedRemark {
@@ -117,8 +117,8 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       return isHeading && /[:.\n]|^$/.test(rest) ? { to: named.to, rest } : undefined;
     }
     if (!named.isTitle || !/^\s*[:\n]/.test(rest)) return undefined;
-    const noun = next.find((word) => !isAdjective(word) && !isOblique(word)) ?? '';
-    const isApart = rest.startsWith(':') || isFinding(noun) || isSaidAbsent(noun);
+    const isThing = (word: string) => isFinding(word) || isSaidAbsent(word);
+    const isApart = rest.startsWith(':') || isThing(next.find((word) => isPredicate(word) || isThing(word)) ?? '');
     return { to: named.to, rest: isApart ? rest : said };
   }
 
