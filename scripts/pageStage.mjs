@@ -20,7 +20,11 @@ const TYPES = {
 };
 
 /** What a page needs to start, as the program without a study answers it. */
-const EMPTY = { 'windowFrame.menu': [], 'db.news': { answer: 0, changed: [], uids: [], more: false } };
+const EMPTY = {
+  'windowFrame.menu': [],
+  'db.news': { answer: 0, changed: [], uids: [], more: false },
+  'db.doubts': [],
+};
 
 /** Runs in the page before its own scripts. */
 function standIn(answers) {
