@@ -135,7 +135,7 @@ function foundNow(finding: Finding): Finding | [] {
 }
 
 /** So surely untrue the doctor had better look at it. */
-const DOUBTFUL = -0.5;
+const DOUBTFUL = 0;
 
 /** How surely a finding makes a ready sentence of another section untrue. */
 function denies(finding: Finding, { t }: ReportSection, sentence: string, ties: readonly string[] = []): number {

@@ -101,4 +101,4 @@ export function mostTold({ ready, words }: Traits, weights: ArrayLike<number>, s
 }
 
 /** A ready sentence leaves where a finding makes it so surely untrue. */
-export const UNTRUE = 0.5;
+export const UNTRUE = 1;
