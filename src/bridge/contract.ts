@@ -457,6 +457,8 @@ export const contract = {
 
   // Report.
   'report.templates': request<[], ReportTemplate[]>('own', []),
+  /** Own templates as they were before they were deleted or saved anew, for the reports that were begun with them. */
+  'report.formerTemplates': request<[], ReportTemplate[]>('own', []),
   'report.aiKb': request<[], KnowledgeBase | Nothing>('own', null),
   'report.aiState': request<[fresh: boolean], CloudState>('own', { net: false }, truthy),
   'report.aiParse': request<[query: ParseQuery], AssistantAnswer<PhraseReading>>('own', null),

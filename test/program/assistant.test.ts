@@ -76,6 +76,14 @@ test('only what the doctor confirmed enters the report, and neither a name nor a
   await say(viewer, 'киста печени');
   await say(viewer, 'заключение');
   await viewer.shows('#status', 'заключение предложено');
+
+  // A side belongs to its finding, and what has no card is concluded on, too.
+  const said = ['киста правой почки 12 мм', 'левая почка', 'не изменена', 'метастаз в шестом сегменте печени 20 мм'];
+  for (const phrase of [...said, 'заключение']) await say(viewer, phrase);
+  const offered = () =>
+    viewer.run(() => document.querySelector('#report-sections .rep-offered[title*="принимает"]')?.textContent);
+  expect(await offered()).toMatch(/^Метастаз в шестом сегменте печени 20 мм\. .*Киста правой почки/);
+  expect(await text(viewer)).toContain('Левая почка не изменена');
 });
 
 test('each place has a finding of its own, and what is said of another organ goes to its section', async () => {

@@ -2,6 +2,7 @@
 import type { ReportFile, ReportMeasure, ReportSection, ReportTemplate } from '../../base/records/report.ts';
 import { loadPref } from '../../kit/preferences/preferences.ts';
 import { extensions } from './extensions.ts';
+import { textOf } from './markup.ts';
 import type { OpenReport } from './openReport.ts';
 
 /** A study's report in this window. It lasts until the window closes; `report` is replaced as a whole at times. */
@@ -23,6 +24,8 @@ export interface StudyReport {
 export const panel = {
   /** The own ones first. */
   templates: [] as ReportTemplate[],
+  /** Own ones that were deleted or saved anew since, the latest first. */
+  formerTemplates: [] as ReportTemplate[],
   shown: null as StudyReport | null,
   /** Index of the section that takes dictation, inserted texts and measurements. */
   active: 0,
@@ -36,12 +39,22 @@ export const panel = {
 
 export const shownReport = (): OpenReport | undefined => panel.shown?.report;
 export const activeSection = (): ReportSection | undefined => shownReport()?.sections[panel.active];
-export const templateById = (id: string | undefined): ReportTemplate | undefined =>
-  panel.templates.find((template) => template.id === id);
-export const shownTemplate = (): ReportTemplate | undefined => templateById(shownReport()?.tpl);
+const versionsOf = (id: string | undefined): ReportTemplate[] =>
+  [...panel.templates, ...panel.formerTemplates].filter((template) => template.id === id);
+export const templateById = (id: string | undefined): ReportTemplate | undefined => versionsOf(id)[0];
+
+/** A report keeps the template as it was begun with it: the version that most of its sections still hold. */
+export function shownTemplate(): ReportTemplate | undefined {
+  const report = shownReport();
+  const versions = versionsOf(report?.tpl);
+  if (!report || versions.length < 2) return versions[0];
+  const texts = new Set(report.sections.map(({ t, tpl }) => `${t}\n${textOf(tpl, 'notation')}`));
+  const held = versions.map(({ sections }) => sections.filter(({ t, x }) => texts.has(`${t}\n${x}`)).length);
+  return versions[held.indexOf(Math.max(...held))];
+}
 
 export async function fetchTemplates(): Promise<void> {
-  panel.templates = await api.report.templates();
+  [panel.templates, panel.formerTemplates] = await Promise.all([api.report.templates(), api.report.formerTemplates()]);
 }
 
 export const draftEditor = (section = panel.active): HTMLElement | null => extensions.drafts?.editorOf(section) ?? null;

@@ -36,7 +36,8 @@ export function assistInsert(
     report.log.push({ k: 'text', at: Date.now(), sec, text, ins: text, title, ...(undecided && { concl: undecided }) });
   }
 
-  if (conclusion) for (const entry of report.log) delete entry.concl;
+  // All that stands there by now was concluded on.
+  if (conclusion) for (const entry of report.log) entry.concl = { text: '', rec: '' };
   for (const [kind, wording] of Object.entries({ concl: conclusion?.text, rec: conclusion?.rec })) {
     const section = report.sections.find(({ k }) => k === kind);
     if (!section || !wording || textOf(section.said).includes(wording)) continue;

@@ -31,6 +31,22 @@ test('reports are saved in order, within their limit and their folder, and other
   expect(await api.report.load(uid)).toBe(null);
 });
 
+test('an own template that is deleted or saved anew stays for the reports that were begun with it', async () => {
+  const { api } = openProgramRig();
+  const own = (id: string, x: string) => ({
+    id,
+    group: 'g',
+    name: id,
+    user: true as const,
+    sections: [{ t: 'Печень', x }],
+  });
+  await api.report.saveTemplates([own('1', 'a'), own('2', 'a')]);
+  await api.report.saveTemplates([own('1', 'b'), own('2', 'a')]);
+  await api.report.saveTemplates([own('1', 'b')]);
+  const former = (await api.report.formerTemplates()).map(({ id, sections }) => id + sections[0]!.x);
+  expect(former).toEqual(['2a', '1a']);
+});
+
 test('an unreadable report or list of templates is kept aside, not saved over', async () => {
   const { api, platform } = openProgramRig();
   const { userData } = platform.paths;

@@ -86,9 +86,13 @@ export const saveAsTemplate = telling(NOT_STORED, async () => {
   tell(`Шаблон сохранён: ${quoted(name)}`);
 });
 
+/** One that is deleted already may still be that of a report. */
+export const isStored = (template: ReportTemplate | undefined): template is ReportTemplate =>
+  ownOf(panel.templates).some(({ id }) => id === template?.id);
+
 export const deleteTemplate = telling(NOT_STORED, async () => {
   const template = shownTemplate();
-  if (!template?.user || !(await confirm(`Удалить свой шаблон «${quoted(template.name)}»?`, 'Удалить'))) return;
+  if (!isStored(template) || !(await confirm(`Удалить свой шаблон «${quoted(template.name)}»?`, 'Удалить'))) return;
   await storeOwn((await currentOwn()).filter((one) => one.id !== template.id || !sameName(one, template)));
   await api.report.setForm(template.id, null);
 });

@@ -10,7 +10,7 @@ import { DRAFT_FIRST, tell } from '../elements/elements.ts';
 import { importTemplates } from './importTemplates.ts';
 import { NO_DESCRIPTION, showKeptValues } from './keptInForm.ts';
 import { COMMON_FORM } from './limits.ts';
-import { deleteTemplate, loadPack, saveAsTemplate, savePack, telling } from './ownTemplates.ts';
+import { deleteTemplate, isStored, loadPack, saveAsTemplate, savePack, telling } from './ownTemplates.ts';
 import { pasteSettings } from './pasteSettings.ts';
 
 const chooseCommonForm = telling('Не удалось прочитать файл Word', async () => {
@@ -64,7 +64,7 @@ export function buildTools(close: () => void): HTMLElement {
     group(
       'Свои шаблоны',
       tool('Сохранить как свой…', saveAsTemplate),
-      tool('Удалить свой', deleteTemplate, { disabled: !shownTemplate()?.user }),
+      tool('Удалить свой', deleteTemplate, { disabled: !isStored(shownTemplate()) }),
       tool('Из файла Word…', () => importTemplates(false)),
       tool('Из папки…', () => importTemplates(true)),
     ),

@@ -8,7 +8,8 @@ import { type Sentence, sentenceText } from '../compose.ts';
 import { waiting } from '../conclusion.ts';
 import { SIZE } from '../conditions.ts';
 import { composeBeside, ownWords } from '../textSoFar.ts';
-import { addAction, assistant, current, namesOf, redraw, removeEntry, settle, wholeConclusion } from './liveDraft.ts';
+import { addAction, assistant, current, namesOf, redraw, removeEntry, settle } from './liveDraft.ts';
+import { wholeConclusion } from './wholeConclusion.ts';
 
 const marked = (className: string, title: string, onclick: () => void, text: Node | string) =>
   el('span', { className, title, onclick }, text);

@@ -4,7 +4,6 @@ import { isRecord } from '../../../base/isRecord.ts';
 import type { LiveAction, LiveDraft, Said } from '../../../base/records/assistant.ts';
 import type { KbPathology, KbRegion } from '../../../base/records/knowledgeBase.ts';
 import { T } from '../../../i18n/language.ts';
-import { textOf } from '../../editor/markup.ts';
 import { changed } from '../../editor/saving.ts';
 import { reveal, sectionFor, sectionView } from '../../editor/sections.ts';
 import { activeSection, shownReport } from '../../editor/state.ts';
@@ -15,6 +14,7 @@ import { capitalised } from '../../language/finishSentence.ts';
 import { type AssistChoices, replay } from '../choices.ts';
 import { conclusion, waiting } from '../conclusion.ts';
 import { textSoFar } from '../textSoFar.ts';
+import { wholeConclusion } from './wholeConclusion.ts';
 
 export const assistant = {
   /** That of the report's template, while the assistant can be used. */
@@ -164,19 +164,6 @@ export function tellOpened(): void {
 /** Only from what the doctor said or confirmed. */
 const confirmedConclusion = ({ pathology, choices }: Finding) =>
   conclusion({ ...pathology, signs: pathology.signs.map((sign) => ({ ...sign, def: null })) }, choices);
-
-/** With those of the findings described before it, if the doctor has not concluded on them. */
-export function wholeConclusion({ pathology, choices }: Finding): { text: string; rec: string } {
-  const { sections, log } = shownReport()!;
-  const own = sections.findIndex(({ k }) => k === 'concl');
-  const concluded = Math.max(0, ...log.flatMap(({ sec, at }) => (sec === own ? at : [])));
-  const earlier = log.flatMap(({ at, sec, ins, concl }) =>
-    concl && at > concluded && textOf(sections[sec]?.said ?? '').includes(ins) ? concl : [],
-  );
-  const all = [...earlier, conclusion(pathology, choices)];
-  const joined = (part: 'text' | 'rec') => [...new Set(all.map((one) => one[part]).filter(Boolean))].join(' ');
-  return { text: joined('text'), rec: joined('rec') };
-}
 
 /** Makes what is confirmed, or `text` in its place, ordinary text of its section. False when the report refuses. */
 export function settle(quiet = false, text?: string): boolean {

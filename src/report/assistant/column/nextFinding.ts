@@ -1,7 +1,7 @@
 // no-i18n-file: spoken Russian
 /** Whether a phrase said beside the open finding speaks of another one, or of another organ. */
-import type { LiveDraft, Said } from '../../../base/records/assistant.ts';
-import type { KbPathology } from '../../../base/records/knowledgeBase.ts';
+import type { Said } from '../../../base/records/assistant.ts';
+import type { KbPathology, KbRegion } from '../../../base/records/knowledgeBase.ts';
 import { sectionOf } from '../../editor/dictatedSections.ts';
 import { PREAMBLE } from '../../editor/openReport.ts';
 import { sectionFor } from '../../editor/sections.ts';
@@ -114,35 +114,61 @@ export const speaksOfAnother = (finding: Finding, phrase: string): boolean =>
   [isNextOfKind, turnsToOtherSide, isOtherFinding, isOfAnotherOrgan].some((isIt) => isIt(finding, phrase));
 
 /** Places alone tell of no finding: «левая почка» begins a remark, which may be a normal one. */
-export const saysFinding = (pathology: KbPathology, phrase: string): boolean => {
+const saysFinding = (pathology: KbPathology, phrase: string): boolean => {
   const { set, size, sizeAt } = readOpening(pathology, phrase);
   const isOther = pathology.signs.some(({ id, place }) => !place && id in set);
   return size !== null || sizeAt !== undefined || isOther || wordsOf(phrase).some(isFinding);
 };
 
-/** Where the last remark went that was said beside a finding, and of which finding's draft. */
-let aside: { at: number; draft?: LiveDraft } = { at: -1 };
+/**
+ * What was said last beside the open finding, which stays open: its conclusion may still be asked for. «Контуры ровные» goes on
+ * with «почки не увеличены», and «20 мм» with «метастаз в S6».
+ */
+let aside: { of?: number; at: number; says: 'normal' | 'finding' | 'place' } | undefined;
 
 /** «Кисты Бейкера нет» */
 const isNormal = (phrase: string): boolean =>
   saysNormal(phrase) || (!phrase.includes(',') && saysAbsent(normalize(phrase)));
 
-/** «Контуры ровные» goes on with «почки не увеличены», though a cyst of the liver is open. */
-export function goesOnAside({ region, pathology, draft }: Finding, phrase: string): boolean {
-  if (aside.draft !== draft || sectionOf(phrase, aside.at) !== aside.at) return false;
+/** A longer phrase that holds a pathology's name only mentions it. */
+const MOST_WORDS = 7;
+export const isShort = (phrase: string): boolean => normalize(phrase).split(' ').length <= MOST_WORDS;
+
+/** The pathology whose card the phrase opens. */
+export const openedBy = (region: KbRegion, phrase: string, active = panel.active): string | null =>
+  isShort(phrase) ? findPathology(region, phrase, { sections: shownReport()?.sections, active }) : null;
+
+/** The last remark was of a finding without a card. */
+export const hasFindingAside = ({ draft }: Finding): boolean => aside?.of === draft.at && aside.says !== 'normal';
+
+export function goesOnAside(finding: Finding, phrase: string): boolean {
+  const { region, pathology, draft } = finding;
+  if (!aside || aside.of !== draft.at) return false;
+  if (aside.says === 'place') {
+    aside.says = isNormal(phrase) ? 'normal' : 'finding';
+    return true;
+  }
+  if (aside.says === 'finding') return !isNamed(pathology, phrase) && !openedBy(region, phrase);
+  if (sectionOf(phrase, aside.at) !== aside.at) return false;
   const { set, size, sizeAt } = readOpening(pathology, phrase);
   const isAnswer = size !== null || sizeAt !== undefined || Object.keys(set).length > 0;
-  const { sections } = shownReport()!;
-  return isNormal(phrase) || (!isAnswer && !findPathology(region, phrase, { sections, active: aside.at }));
+  return isNormal(phrase) || (!isAnswer && !openedBy(region, phrase, aside.at));
 }
 
-/** What is normal elsewhere ends no finding: its conclusion may still be asked for. */
+/** Whether a phrase that speaks of something else has no card of its own. */
 export function isAside(finding: Finding, phrase: string): boolean {
-  if (!isNormal(phrase)) return false;
-  aside = { at: sectionOf(phrase, sectionFor(namesOf(finding))), draft: finding.draft };
+  const isOwn = !isNormal(phrase) && (isNextOfKind(finding, phrase) || openedBy(finding.region, phrase) !== null);
+  if (isOwn) return false;
+  const says = isNormal(phrase) ? 'normal' : saysFinding(finding.pathology, phrase) ? 'finding' : 'place';
+  aside = { of: finding.draft.at, at: sectionOf(phrase, sectionFor(namesOf(finding))), says };
   return true;
 }
 
+/** The doctor turned to another section: what he says there is not of the open finding. */
+export function turnAside({ draft }: Finding, at: number): void {
+  aside = { of: draft.at, at, says: 'finding' };
+}
+
 export function endAside(): void {
-  aside = { at: -1 };
+  aside = undefined;
 }

@@ -36,19 +36,18 @@ import { about, isInUse, model, NOTES, withConsent } from './model.ts';
 import {
   endAside,
   goesOnAside,
+  hasFindingAside,
   isAside,
   isNamed,
+  isShort,
   liesElsewhere,
   onlyPlaces,
+  openedBy,
   readOpening,
-  saysFinding,
   speaksOfAnother,
+  turnAside,
 } from './nextFinding.ts';
 
-/** A longer phrase that holds a pathology's name only mentions it. */
-const MOST_WORDS = 7;
-
-const wordCount = (phrase: string) => normalize(phrase).split(' ').length;
 const plain = (phrase: string) => normalize(phrase).replace(/[.,!?]+$/, '');
 
 const sideIn = (phrase: string) => /^(?:справа|слева)$/.exec(plain(phrase))?.[0];
@@ -88,10 +87,9 @@ function readHere(finding: Finding, phrase: string, corrects: boolean): PhraseRe
   const { region, pathology } = finding;
   const here = readAnswer(finding, phrase, corrects);
   const { sections } = shownReport()!;
-  const id =
-    wordCount(phrase) <= MOST_WORDS
-      ? findPathology(region, phrase, { open: pathology, sections, active: panel.active })
-      : null;
+  const id = isShort(phrase)
+    ? findPathology(region, phrase, { open: pathology, sections, active: panel.active })
+    : null;
   const other = region.pathologies.find((one) => one.id === id && one !== pathology);
   // Option numbers mean something only for the pathology that they were read for.
   const { set, size, sizeAt } = other ? readOpening(other, phrase) : here;
@@ -165,6 +163,7 @@ async function askForWording(finding: Finding, entry: string, phrase: string): P
 export function obey(command: VoiceCommand): boolean {
   const finding = current();
   if (command === 'settle' || command === 'confirm' || command === 'close' || command === 'short') {
+    endAside();
     // The finding may have ended by itself.
     if (!finding) tell(NOTHING_TO_CONFIRM);
     else if (command === 'settle') settle();
@@ -183,12 +182,14 @@ export function obey(command: VoiceCommand): boolean {
 export function hear(phrase: string): boolean {
   const finding = current();
   if (!finding) return false;
-  // «Почки» ends the finding and leads there, unless it answers an item such as «Кость: надколенник». «Заключение» asks
-  // for the finding's conclusion.
+  // «Почки» leads there, unless it answers an item such as «Кость: надколенник». «Заключение» asks for that of the finding,
+  // which stays open for it.
   const { sections } = shownReport()!;
-  const section = sections[sectionNamed(sections, phrase)];
-  if (section && section.k !== 'concl' && !Object.keys(kwParse(finding.pathology, phrase).set).length && settle(true))
+  const at = sectionNamed(sections, phrase);
+  if (at >= 0 && sections[at]!.k !== 'concl' && !Object.keys(kwParse(finding.pathology, phrase).set).length) {
+    turnAside(finding, at);
     return false;
+  }
   const isRequest = commandsIn(phrase).length > 0;
   if (!isRequest && goesOnAside(finding, phrase)) return false;
   if (!isRequest && speaksOfAnother(finding, phrase)) {
@@ -216,15 +217,13 @@ function openWith(id: string, phrase: string): boolean {
 
 export function maybeOpen(phrase: string): boolean {
   const { region } = assistant;
-  if (!region || current() || wordCount(phrase) > MOST_WORDS) return false;
-  const id = findPathology(region, phrase, { sections: shownReport()?.sections, active: panel.active });
+  const id = region && !current() ? openedBy(region, phrase) : null;
   return id !== null && openWith(id, phrase);
 }
 
 /** «На L5-S1 3 мм» need not say again what the finding before it was called; «стеноз канала L5-S1» is none of its kind. */
 const openNext = ({ region, pathology }: Finding, phrase: string): boolean =>
   (isNamed(pathology, phrase) || onlyPlaces(pathology, phrase)) &&
-  saysFinding(pathology, phrase) &&
   !lostWords(pathology, region, normalize(phrase)).length &&
   openWith(pathology.id, phrase);
 
@@ -238,7 +237,7 @@ const sizesText = (values: number[], unit: string) => values.map((value) => with
 export function takeSize({ vals, angle, ref }: ReportMeasure): boolean {
   const finding = current();
   const unit = finding?.pathology.measure?.unit;
-  if (!finding || !unit || unit === '%' || angle !== (unit === '°')) return false;
+  if (!finding || hasFindingAside(finding) || !unit || unit === '%' || angle !== (unit === '°')) return false;
   const room = finding.choices.size.filter((value) => value === null).length;
   if (!room) return false;
   const values = vals.slice(0, room).map((value) => inUnit(value, unit));

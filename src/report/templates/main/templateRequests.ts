@@ -22,6 +22,7 @@ export function answerTemplateRequests(program: Program): void {
   const isImported = (file: unknown): file is string => imported.has(file) && isDocx(file as string);
 
   bridge.handle('report.templates', () => store.list());
+  bridge.handle('report.formerTemplates', () => store.former());
   bridge.handle('report.saveTemplates', async (_source, list) => {
     if (!Array.isArray(list)) return false;
     await work.track(store.saveOwn(list));
