@@ -16,7 +16,8 @@ import { beginOpening } from '../shared/cardiacWindow.ts';
 import { NOT_LOADED } from '../shared/storedResults.ts';
 import { type Analysis, createAnalysis, firstImage, isOutlined, upTo } from './state/analysis.ts';
 import { showFrame } from './state/frames.ts';
-import { type Restored, restore } from './state/savedRecord.ts';
+import { restore } from './state/restoring.ts';
+import type { Restored } from './state/savedRecord.ts';
 import { mayLeave, saves } from './state/saving.ts';
 import { openSession, type Session } from './state/session.ts';
 import { buildWindow } from './view/window.ts';
@@ -64,11 +65,14 @@ export async function open(
   await showFrame(s);
 }
 
-async function greet(s: Session, { failed, saved }: Restored): Promise<void> {
+async function greet(s: Session, { failed, saved, later }: Restored): Promise<void> {
   if (failed) s.note(NOT_LOADED, true);
   else if (isOutlined(s.a)) {
     const time = new Date(saved!).toLocaleString('ru-RU');
-    s.note(`Контуры восстановлены (сохранены ${time}). «Обвести автоматически» обведёт заново.`);
+    const fresh = later?.map((z) => z + 1).join(', ');
+    if (fresh)
+      s.note(`Контуры восстановлены (сохранены ${time}). Срезы, которых тогда не было: ${fresh}. Обведите их.`, true);
+    else s.note(`Контуры восстановлены (сохранены ${time}). «Обвести автоматически» обведёт заново.`);
   } else if (!(await api.vurare.status())?.installed)
     s.note('Для автоматических контуров нужен пакет «Quillora Vurare» (около 155 МБ). Он скачается один раз.', true);
 }

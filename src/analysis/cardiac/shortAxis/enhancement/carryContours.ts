@@ -47,7 +47,8 @@ export function carryContours(cine: Analysis, a: Analysis): Transfer {
   const labels = new Uint8Array(CELLS * a.nz);
   for (const z of upTo(a.nz)) {
     const image = imageAt(a, 0, z)!;
-    const place = gridToPatient(image, a.crop, GRID_MIDDLE);
+    const own = cropOn(a, image);
+    const place = gridToPatient(image, own, GRID_MIDDLE);
     const distances = images.map(({ position }) => Math.abs(dot(add(place, position, -1), unitNormal(images[0]!))));
     const away = Math.min(...distances);
     if (away > Math.max(5, 0.6 * cine.stacks[phase]!.spacing)) {
@@ -59,7 +60,7 @@ export function carryContours(cine: Analysis, a: Analysis): Transfer {
     const from = sliceOf(source, nearest);
     const crop = cropOn(cine, images[nearest]!);
     const onCine = (cell: number) =>
-      cellAt(patientToGrid(images[nearest]!, crop, gridToPatient(image, a.crop, cellCentre(cell))));
+      cellAt(patientToGrid(images[nearest]!, crop, gridToPatient(image, own, cellCentre(cell))));
     putSlice(
       labels,
       z,

@@ -6,7 +6,7 @@ import { fmt } from '../../shared/format.ts';
 import { contoursOf, createAnalysis, isOutlined } from '../state/analysis.ts';
 import { edited, keepContours } from '../state/edits.ts';
 import { showFrame } from '../state/frames.ts';
-import { restore } from '../state/savedRecord.ts';
+import { restore } from '../state/restoring.ts';
 import { mayEdit, type Session } from '../state/session.ts';
 import { carryContours, type Transfer } from './carryContours.ts';
 

@@ -4,7 +4,7 @@ import { spacingOf } from '../../shared/view.ts';
 import { CELLS, cellCentre } from '../core/labels.ts';
 import { rayAngle, type SegmentValues, segmentMeans } from '../core/segments.ts';
 import { angleFrom } from '../core/sliceMarks.ts';
-import { type Analysis, areaOf, countedSlices, imageAt, sliceAt } from '../state/analysis.ts';
+import { type Analysis, areaOf, countedSlices, cropOn, imageAt, sliceAt } from '../state/analysis.ts';
 import { skippedSlices, thicknessesOf } from '../state/discs.ts';
 import { stackWarnings } from '../state/missing.ts';
 import { segmentedSlices } from '../state/wallMaps.ts';
@@ -38,7 +38,7 @@ export function lgeResult(a: Analysis, pixels: StackPixels): LgeStackResult | nu
   const slices = outlined.flatMap((z) => {
     const image = imageAt(a, 0, z)!;
     const [cs, rs] = spacingOf(image);
-    const [ox, oy] = a.crop;
+    const [ox, oy] = cropOn(a, image);
     const v = pixels[z];
     if (!v) return [];
     const values = { v, w: image.cols, h: image.rows, cs, rs, ox, oy };

@@ -359,7 +359,7 @@ test('where a phase lacks an image, its other slices keep their places', async (
     const a = createAnalysis(cineCandidates([partly!])[0]!);
     expect(upTo(a.nt).every((t) => upTo(8).every((z) => imageAt(a, t, z)!.position[2] === 10 * z - 35))).toBe(true);
     restoreFrom(a, stored);
-    expect(warnings(a, results(a)!)[0]).toContain('не хватает снимков (1)');
+    expect(warnings(a, results(a)!)[0]).toContain(`не хватает снимков (срезы: ${(missing % 8) + 1})`);
   }
 });
 

@@ -64,8 +64,6 @@ export interface Contours {
 export interface Analysis extends Contours {
   readonly candidate: ShortAxisCandidate;
   readonly stacks: PhaseStack[];
-  /** Images that are missing in a phase, and shown from a neighbouring one. */
-  readonly lent: number;
   readonly nt: number;
   readonly nz: number;
   /** Millimetres between slices. */
@@ -102,21 +100,24 @@ export function contoursOf(a: Analysis): Contours {
   return { crop, preprocessing, draft, untouched, lock, thresh, axis, lge, ...lists, ...byPhase };
 }
 
+/** In the results store, of a heart whose slices begin with this image. */
+export function keyOf({ lge }: ShortAxisCandidate, first: PlacedImage, nt: number, nz: number): string {
+  // Series of different patients may all lack a UID.
+  const series = first.seriesUid === UNKNOWN_UID ? first.sopUid || first.filePath : first.seriesUid;
+  return [first.studyUid, series, first.seriesNumber, nt, nz, ...(lge ? ['lge'] : [])].join('|');
+}
+
 export function createAnalysis(candidate: ShortAxisCandidate): Analysis {
   const stacks = alignedStacks(candidate.group);
   const { images, spacing } = stacks[0]!;
   const first = images[0]!;
   const [nt, nz] = [stacks.length, images.length];
-  const lent = nt * nz - new Set(stacks.flatMap((stack) => stack.images)).size;
-  // Series of different patients may all lack a UID.
-  const series = first.seriesUid === UNKNOWN_UID ? first.sopUid || first.filePath : first.seriesUid;
-  const key = [first.studyUid, series, first.seriesNumber, nt, nz, ...(candidate.lge ? ['lge'] : [])].join('|');
   const rate = upperMedian(images.map(({ heartRate = 0 }) => heartRate).filter((value) => value > 0));
   const sex = ['M', 'F'].includes(first.patientSex) ? first.patientSex : '';
   const { width, height } = sizeInMm(first);
   return {
     ...withoutContours(nt),
-    ...{ candidate, stacks, lent, nt, nz, spacing, key },
+    ...{ candidate, stacks, nt, nz, spacing, key: keyOf(candidate, first, nt, nz) },
     crop: cropAround([width / 2, height / 2]),
     lge: candidate.lge ? defaultSettings() : null,
     patient: { hr: rate ? Math.round(rate) : '', sex, age: first.patientAge, height: '', weight: '' },
@@ -142,6 +143,10 @@ export function viewOn(a: Analysis, image: PlacedImage, { k, x0, y0 }: SliceView
   const [x, y] = originOf(a, image);
   return { k, x0: x0 - x, y0: y0 - y };
 }
+
+/** How many images a slice has: where one is missing in a phase, a neighbouring phase lends its own. */
+export const framesOf = ({ stacks }: Analysis, z: number): number =>
+  new Set(stacks.map(({ images }) => images[z])).size;
 
 export const triggerTimes = (a: Analysis) => upTo(a.nt).map((t) => firstImage(a, t).triggerTime);
 

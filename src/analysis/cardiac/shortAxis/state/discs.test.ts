@@ -52,8 +52,8 @@ describe('a heart', () => {
 
   test.each<[string, SeriesDescription[], number, string?, ((images: ImageRecord[]) => ImageRecord[])?]>([
     ['with a series a slice', changed([], {}), 8],
-    ['without an image', changed([5], { lacks: ({ phase }) => phase === 3 }), 8, 'не хватает снимков (1)'],
-    ['with three slices of 24 phases', changed([1, 2, 6], { phases: 24 }), 8, 'не хватает снимков (3)'],
+    ['without an image', changed([5], { lacks: ({ phase }) => phase === 3 }), 8, 'не хватает снимков (срезы: 6)'],
+    ['with three slices of 24 phases', changed([1, 2, 6], { phases: 24 }), 8, 'не хватает снимков (срезы: 2, 3, 7)'],
     ['with a slice in larger pixels', changed([4], { rows: 5, cols: 5, spacing: 2 }), 8],
     ['with a slice in a wider field', changed([4], { spacing: 3 }), 8],
     ['with a slice at another angle', changed([4], { plane: TILTED }), 7, 'снят под другим углом (серия 5)'],
@@ -68,7 +68,13 @@ describe('a heart', () => {
     ],
     ['with a slice far above it', [...changed([], {}), atLevel(12)], 8],
     ['in one series, without a slice', [heartCine({ ...small, lacks: ({ slice }) => slice === 3 })], 7, '(между 3–4)'],
-    ['in one series, without an image', [whole], 8, 'не хватает снимков (1)', (images) => images.toSpliced(77, 1)],
+    [
+      'in one series, without an image',
+      [whole],
+      8,
+      'не хватает снимков (срезы: 6)',
+      (images) => images.toSpliced(77, 1),
+    ],
     ['stored twice', [whole], 8, undefined, (images) => twice(images, () => true)],
     [
       'with a slice stored twice',

@@ -1,7 +1,7 @@
 /** What a scan and its contours lack, in the words of the panel and the report. */
 import { sortedAlongNormal } from '../../series/slices.ts';
 import { beatOf } from '../../shared/phaseMatch.ts';
-import { type Analysis, firstImage, type KeyPhases, triggerTimes, upTo } from './analysis.ts';
+import { type Analysis, firstImage, framesOf, type KeyPhases, triggerTimes, upTo } from './analysis.ts';
 import { skippedSlices } from './discs.ts';
 
 /** Slices behind which others are missing. */
@@ -34,11 +34,13 @@ export function stackWarnings(a: Analysis): string[] {
 
 export function scanWarnings(a: Analysis): string[] {
   const share = shareOfBeat(a);
+  const short = upTo(a.nz).flatMap((z) => (framesOf(a, z) < a.nt ? z + 1 : []));
   return [
     ...stackWarnings(a),
     share < LEAST_OF_BEAT &&
       `Снято только ${Math.round(100 * share)} % сердечного цикла: диастола или систола могли в него не попасть.`,
-    a.lent > 0 && `В части фаз не хватает снимков (${a.lent}): вместо них взяты снимки соседних фаз.`,
+    short.length > 0 &&
+      `В части фаз не хватает снимков (срезы: ${short.join(', ')}): вместо них взяты снимки соседних фаз.`,
   ].filter((text) => typeof text === 'string');
 }
 

@@ -1,7 +1,6 @@
 /** An analysis as the results store keeps it. */
 import * as v from 'valibot';
 import type { CardiacRecord } from '../../../../base/records/cardiac.ts';
-import { keepStored, loadResult } from '../../shared/storedResults.ts';
 import { CELLS } from '../core/labels.ts';
 import { LEGACY_PREPROCESSING } from '../core/modelInput.ts';
 import { PointSchema, StoredSettings } from '../enhancement/settings.ts';
@@ -13,7 +12,7 @@ const typed = v.optional(v.union([number, v.string()]));
 const text = v.optional(v.string());
 const byIndex = <S extends v.GenericSchema>(schema: S) => v.nullish(v.record(v.string(), schema), () => ({}));
 
-const Stored = v.object({
+export const StoredAnalysis = v.object({
   preprocessing: v.nullish(v.string(), LEGACY_PREPROCESSING),
   nt: number,
   nz: number,
@@ -29,6 +28,8 @@ const Stored = v.object({
   untouched: flag,
   patient: v.nullish(v.object({ hr: typed, sex: text, age: text, height: typed, weight: typed }), () => ({})),
   lge: v.nullish(StoredSettings),
+  /** The first image of each. Older records don't name them. */
+  slices: v.optional(v.array(v.string())),
 });
 
 export function recordOf(a: Analysis): CardiacRecord {
@@ -37,6 +38,7 @@ export function recordOf(a: Analysis): CardiacRecord {
     ...{ preprocessing, nt, nz, lock, labels, bounds, ins, patient, draft, untouched },
     cx0: a.crop[0],
     cy0: a.crop[1],
+    slices: a.stacks[0]!.images.map(({ sopUid }) => sopUid),
     thresh: [...a.thresh],
     over: Object.fromEntries(Object.entries(a.over).map(([t, words]) => [t, [...words]])),
     // The basal rule judges the model's contours. Applied anew to corrected ones, it would change the numbers.
@@ -50,12 +52,14 @@ export interface Restored {
   failed: boolean;
   /** When the contours were saved. */
   saved?: number;
+  /** Slices that weren't there then. */
+  later?: number[];
   body?: { height?: unknown; weight?: unknown };
 }
 
 /** Fills a new analysis from its record. */
 export function restoreFrom(a: Analysis, record: CardiacRecord): Restored {
-  const { success, output: stored } = v.safeParse(Stored, record);
+  const { success, output: stored } = v.safeParse(StoredAnalysis, record);
   if (!success) return { failed: true };
   const { hr = a.patient.hr, sex = a.patient.sex, age = a.patient.age, ...body } = stored.patient;
   if (stored.nt !== a.nt || stored.nz !== a.nz || record.labels.length !== a.nt) return { failed: true, body };
@@ -74,11 +78,4 @@ export function restoreFrom(a: Analysis, record: CardiacRecord): Restored {
   if (a.lge && stored.lge) a.lge = stored.lge;
   for (const t of outlinedPhases(a)) if (!a.auto[t]) applyBasalRule(a, t);
   return { failed: record.labels.some((labels, t) => labels && !a.labels[t]), saved: Number(record.saved), body };
-}
-
-export async function restore(a: Analysis): Promise<Restored> {
-  const { record, failed } = await loadResult(a.key);
-  const restored = record ? restoreFrom(a, record) : { failed };
-  if (restored.failed) keepStored(a.key);
-  return restored;
 }
