@@ -89,7 +89,8 @@ async function openOrdered(paths: string[], options: ViewerOpenOptions): Promise
       quiet: !!options.compare || apart,
       restoreSession: !apart,
     });
-  wishFor(paths);
+  // Files that are opened together from outside come one order each.
+  if (options.focusStudy) wishFor(paths);
   await withoutOthers(options.focusStudy, load, isLast);
   if (!isLast()) return;
   const study = app.studies.find(({ uid }) => uid === options.focusStudy);
