@@ -4056,6 +4056,7 @@ export const en = dictionary([
   ["пик", "peak"],
   ["пик {0} ({1})", "peak {0} ({1})"],
   ["пик артерий (подсказка)", "arterial peak (suggested)"],
+  ["пик в первой фазе", "peak in the first phase"],
   ["пик меньше 10% от нативной фазы, тип не определяется", "peak enhancement below 10%, no curve type assigned"],
   ["пикс.", "px"],
   ["плечевое сплетение", "brachial plexus"],

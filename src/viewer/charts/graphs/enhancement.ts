@@ -62,10 +62,11 @@ export function classify({ signal, times, region, isCt = false, formatTime }: Co
   const last = signal.length - 1;
   const enhancement = (phase: number) => changeInPercent(native, signal[phase]!);
   const lateChangeFrom = (phase: number) => changeInPercent(signal[phase]!, signal[last]!);
-  const peak = highestPhase(signal);
+  // A CT may begin with the arterial phase.
+  const peak = isCt && signal.every((value) => value <= native) ? 0 : highestPhase(signal);
   const when = times ? formatTime(times[peak]!) : T(`фаза ${peak + 1}`);
   const change = (from: number, to: number) => changeText(signal[from]!, signal[to]!, isCt);
-  const peakText = T(`пик ${change(0, peak)} (${when})`);
+  const peakText = peak ? T(`пик ${change(0, peak)} (${when})`) : T('пик в первой фазе');
   if (region !== 'breast' || isCt)
     return { findings: peak === last ? [peakText] : [peakText, T(`последняя фаза ${change(peak, last)} к пику`)] };
 

@@ -41,6 +41,7 @@ test.each<[BodyRegion, number[], number[] | null, string]>([
 test.each([
   [[6, 70, 58], 'пик +64 HU (фаза 2) · последняя фаза -12 HU к пику'],
   [[-12, 60], 'пик +72 HU (фаза 2)'],
+  [[310, 160, 120], 'пик в первой фазе · последняя фаза -190 HU к пику'],
 ])('a CT of %j tells differences', (signal, expected) => {
   const { findings } = classify({ signal, times: null, region: 'other', isCt: true, formatTime: String });
   expect(findings.join(' · ')).toBe(expected);
