@@ -13,6 +13,8 @@ const SAME_SIZE = 0.001;
 const LEAST_GAP_MM = 0.001;
 /** Gaps and shifts may differ by this part of the usual gap. */
 const UNEVEN = 0.1;
+/** Thin slices differ by more when their places are written to a tenth of a millimetre. */
+const IN_PLACE_MM = 0.1;
 /** Decimal gaps such as 5.5 to 5 must not fail by the last binary digit. */
 const ROUNDING = 1e-9;
 
@@ -95,13 +97,16 @@ function findGeometry(all: ImageRecord[]): VolumeGeometry | null {
 
 /** The mean distance between slices, since each place may be rounded; 0 when it changes on the way. */
 function evenGap(slices: Placed[], normal: Vector): number {
-  const gaps = slices.slice(1).map((slice, i) => dot(slice.position, normal) - dot(slices[i]!.position, normal));
+  const levels = slices.map(({ position }) => dot(position, normal));
+  const gaps = levels.slice(1).map((level, i) => level - levels[i]!);
+  const mean = (levels.at(-1)! - levels[0]!) / gaps.length;
   gaps.sort((a, b) => a - b);
   const middle = gaps[Math.floor(gaps.length / 2)]!;
   const least = gaps[0]!;
   const most = gaps.at(-1)!;
   const even = most <= middle * (1 + UNEVEN + ROUNDING) && least >= middle * (1 - UNEVEN - ROUNDING);
-  return least >= LEAST_GAP_MM && even ? gaps.reduce((sum, gap) => sum + gap) / gaps.length : 0;
+  const inPlace = levels.every((level, i) => Math.abs(level - levels[0]! - i * mean) <= IN_PLACE_MM + ROUNDING);
+  return least >= LEAST_GAP_MM && (even || inPlace) ? mean : 0;
 }
 
 type Shear = [along: number, down: number];

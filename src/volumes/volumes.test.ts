@@ -40,6 +40,8 @@ test.each([
   ['shuffled', at([10, 0, 15, 5]), 5],
   ['a gap that is just 10 % too wide', at([0, 5, 10, 15.5]), 5.1667],
   ['places that were rounded', at([0, 1.3, 2.5, 3.8, 5]), 1.25],
+  ['rounded places of thin slices', at([0, 0.6, 1.3, 1.9, 2.5]), 0.625],
+  ['thin slices with one missing', at([0, 0.6, 1.9, 2.5, 3.1]), null],
   ['small steps to the side', at([0, 5, 10], [0, 0.4, 0.8]), 5],
   ['a gap wider than that', at([0, 5, 10, 15.6]), null],
   ['a missing slice', at([0, 5, 15, 20]), null],
