@@ -6,6 +6,6 @@ import learned from '../src/report/templates/contradictions.json';
 test('it knows what findings contradict that it has not learned from; else run `npm run learn ready`', async () => {
   expect(learned.of).toBe(await contradictionsDigest());
   const { untrueStay, trueGo } = figuresOf(contradiction);
-  expect(untrueStay).toBeLessThan(33);
-  expect(trueGo).toBeLessThan(2);
+  expect(untrueStay).toBeLessThan(16);
+  expect(trueGo).toBeLessThan(1.5);
 });
