@@ -156,9 +156,9 @@ test('nothing that leaves without patient data names the patient', async () => {
   }
 
   for (const [what, format, result] of [
-    ['study', 'dicom', 'Готово: 3 файлов (обезличено) · снимки экрана и документы не записаны: 6'],
+    ['study', 'dicom', 'Готово: 3 файлов (обезличено) · УЗИ, снимки экрана и документы не записаны: 6'],
     ['study', 'png', 'Готово: 3 PNG'],
-    ['keys', 'jpeg', 'Готово: 1 ключевых в JPEG · снимки экрана и документы не записаны: 1'],
+    ['keys', 'jpeg', 'Готово: 1 ключевых в JPEG · УЗИ, снимки экрана и документы не записаны: 1'],
     ['series', 'video', 'Видео сохранено'],
   ] as const) {
     program.bridge.send(window, 'onMenu', 'export');
@@ -201,7 +201,7 @@ test('nothing that leaves without patient data names the patient', async () => {
   }
   await show(3);
   const status = () => viewer.run(() => document.querySelector('#status')?.textContent ?? '');
-  await print('printAnonymous', async () => (await status()).includes('Снимок экрана не напечатан'));
+  await print('printAnonymous', async () => (await status()).includes('Снимок не напечатан'));
   expect(printed).toHaveLength(2);
 
   await program.studies.noteOpened(uid, files);
