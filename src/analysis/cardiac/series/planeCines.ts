@@ -112,7 +112,7 @@ function isTakenAlike(a: PlacedImage, b: PlacedImage): boolean {
 
 /** Millimetres along the normal from one image's plane to another's. */
 const levelBetween = (a: PlacedImage, b: PlacedImage): number =>
-  Math.abs(dot(add(b.position, a.position, -1), unitNormal(a)));
+  Math.abs(dot(add(centreOf(b), centreOf(a), -1), unitNormal(a)));
 
 /** The middles of two slices' fields of view, in millimetres. */
 const FARTHEST_CENTRE = 60;

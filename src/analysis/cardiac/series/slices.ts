@@ -1,5 +1,5 @@
 /** What the tests of cardiac series ask of single images and of stacks of them. */
-import { normalOf, type PlacedImage, recordedStep } from '../../../base/geometry/imagePlane.ts';
+import { centreOf, normalOf, type PlacedImage, recordedStep } from '../../../base/geometry/imagePlane.ts';
 import { distance, dot, length } from '../../../base/geometry/vectors.ts';
 import type { ImageRecord } from '../../../base/records/images.ts';
 import type { Vector } from '../../../base/records/points.ts';
@@ -34,7 +34,8 @@ export function hasInversion({ scanOptions, inversionTime = 0 }: ImageRecord): b
 /** Sorts the images along the normal of the first, and gives the gaps between them. */
 export function sortedAlongNormal(images: readonly PlacedImage[]): { images: PlacedImage[]; gaps: number[] } {
   const normal = unitNormal(images[0]!);
-  const level = ({ position }: PlacedImage) => dot(position, normal);
+  // The corner of an image that is turned a little lies far from its plane's middle.
+  const level = (image: PlacedImage) => dot(centreOf(image), normal);
   const sorted = images.toSorted((a, b) => level(a) - level(b));
   return { images: sorted, gaps: sorted.slice(1).map((image, i) => level(image) - level(sorted[i]!)) };
 }

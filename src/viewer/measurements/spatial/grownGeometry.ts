@@ -1,5 +1,5 @@
 /** Where a grown region lies in the patient, and its section by an image of any series or plane. */
-import { dropOnto, hasPatientPlane, normalOf, type PlacedImage } from '../../../base/geometry/imagePlane.ts';
+import { centreOf, dropOnto, hasPatientPlane, normalOf, type PlacedImage } from '../../../base/geometry/imagePlane.ts';
 import { add, along, dot, moved } from '../../../base/geometry/vectors.ts';
 import type { ImageRecord } from '../../../base/records/images.ts';
 import type { Grow3dGeometry, GrownRegion, SliceContour } from '../../../base/records/measurements.ts';
@@ -28,8 +28,8 @@ export function spacing(images: readonly (ImageRecord | undefined)[]): number | 
  */
 export function thicknesses(images: readonly ImageRecord[], usual: number): number[] {
   const normal = images[0] && normalOf(images[0]);
-  if (!normal || !images.every(({ position }) => position)) return images.map(() => usual);
-  const heights = images.map(({ position }) => dot(position!, normal));
+  if (!normal || !images.every(hasPatientPlane)) return images.map(() => usual);
+  const heights = images.map((image) => dot(centreOf(image), normal));
   const order = heights.toSorted((a, b) => a - b);
   return heights.map((height) => {
     const at = order.indexOf(height);

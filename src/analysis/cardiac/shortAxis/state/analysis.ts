@@ -1,5 +1,5 @@
 /** One analysis: a series, its contours and the doctor's decisions. Nothing here touches the page. */
-import type { PlacedImage } from '../../../../base/geometry/imagePlane.ts';
+import { centreOf, type PlacedImage } from '../../../../base/geometry/imagePlane.ts';
 import { add, dot } from '../../../../base/geometry/vectors.ts';
 import { UNKNOWN_UID } from '../../../../base/records/images.ts';
 import type { Vector } from '../../../../base/records/points.ts';
@@ -186,7 +186,7 @@ export function apexDirection(a: Analysis): Vector {
 }
 
 /** Millimetres along the ventricle, growing towards the apex. */
-export const levelOf = (a: Analysis, z: number): number => dot(imageAt(a, 0, z)!.position, apexDirection(a));
+export const levelOf = (a: Analysis, z: number): number => dot(centreOf(imageAt(a, 0, z)!), apexDirection(a));
 
 export const fromBase = (a: Analysis, slices: readonly number[]): number[] =>
   slices.toSorted((one, other) => levelOf(a, one) - levelOf(a, other));

@@ -20,11 +20,6 @@ import { functionLines } from './reportLines.ts';
 
 /** Eight slices of 100 ml in diastole and 40 ml in systole, 10 mm apart. */
 const SLICES = [0, 1, 2, 3, 4, 5, 6, 7];
-/** By 10°. */
-const TILTED: SeriesDescription['plane'] = [
-  [1, 0, 0],
-  [0, 0.985, 0.174],
-];
 const small = { rows: 10, cols: 10, phantom: 0 };
 const atLevel = (z: number, more: SeriesDescription = {}): SeriesDescription =>
   heartCine({ ...small, slices: 1, centre: [0, 0, 10 * z - 35], ...more });
@@ -42,6 +37,13 @@ function outlined(images: ImageRecord[]): Analysis {
 
 describe('a heart', () => {
   const changed = (at: number[], more: SeriesDescription) => SLICES.map((z) => atLevel(z, at.includes(z) ? more : {}));
+  /** By 10°, of 300 mm: that moves its corners far. */
+  const tilted = SLICES.map((z) =>
+    atLevel(z, {
+      spacing: 30,
+      plane: [[1, 0, 0], z === 4 ? [0, 0.985, 0.174] : [0, 1, 0]],
+    }),
+  );
   const whole = heartCine(small);
   const twice = (images: ImageRecord[], again: (image: ImageRecord) => boolean) => [
     ...images,
@@ -56,7 +58,7 @@ describe('a heart', () => {
     ['with three slices of 24 phases', changed([1, 2, 6], { phases: 24 }), 8, 'не хватает снимков (срезы: 2, 3, 7)'],
     ['with a slice in larger pixels', changed([4], { rows: 5, cols: 5, spacing: 2 }), 8],
     ['with a slice in a wider field', changed([4], { spacing: 3 }), 8],
-    ['with a slice at another angle', changed([4], { plane: TILTED }), 7, 'снят под другим углом (серия 5)'],
+    ['with a slice at another angle', tilted, 7, 'снят под другим углом (серия 5)'],
     ['without a slice', SLICES.toSpliced(4, 1).map((z) => atLevel(z)), 7, 'Не хватает срезов (между 4–5)'],
     ['with a slice taken again 2 mm off', [...changed([], {}), atLevel(4.2)], 8],
     ['with a slice that a breath has moved', SLICES.map((z) => atLevel(z === 4 ? 4.6 : z)), 8],
