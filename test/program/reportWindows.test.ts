@@ -25,7 +25,12 @@ async function openBoth(description = '') {
   return { program, file, one: await open(), other: await open() };
 }
 
-const type = (viewer: ViewerPage, text: string) => viewer.page.type('.active > .rep-said', text);
+/** At the end of the first section. */
+async function type({ page }: ViewerPage, text: string): Promise<void> {
+  await page.click('.active > .rep-said');
+  await page.keyboard.press('End');
+  await page.keyboard.type(text);
+}
 
 test('two windows that write into one report at the same time lose nothing', async () => {
   const { one, other, file } = await openBoth();

@@ -1,49 +1,73 @@
 /**
- * Random work on a report: each sentence that was said or typed, and not taken back, stands in it once and whole.
- * `SEQUENCES=1000 FROM=1` lets more of it happen, a second each.
+ * Random work on the reports of two patients: each sentence that was said or typed, and not taken back, stands in its patient's
+ * report once and whole, and every number is that of its measurement or program.
+ * `SEQUENCES=1000 FROM=1` lets more of it happen, some seconds each.
  */
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import type { ReportFile } from '../../src/base/records/report.ts';
+import type { ProgramWindow } from '../../src/platform/types.ts';
 import { WAIT_MS } from '../limits.ts';
 import { testFolder } from '../programRig.ts';
 import { writeStudy } from '../studies/study.ts';
 import { openReport } from './openReport.ts';
 import { startViewer, type ViewerPage } from './viewerPage.ts';
 
-/** Sentences that speak for themselves, and what is said of an organ a breath after its name. */
+type WindowMode = 'simple' | 'by sections';
+
+/** Sentences that speak for themselves, what is said of an organ a breath after its name, and what may be measured. */
 const STUDIES = [
   {
     description: 'Abdomen',
+    other: 'Позвоночник · пояснично-крестцовый отдел',
     sentences: [
       'печень не увеличена',
       'в седьмом сегменте печени гемангиома 20 мм',
       'холедох 6 мм',
       'селезенка не увеличена',
-      'в правой почке киста 12 мм',
       'надпочечники не утолщены',
       'забрюшинные лимфоузлы до 8 мм',
       'в малом тазу свободная жидкость',
     ],
     named: ['аорта · расширена до 32 мм', 'поджелудочная железа · однородная'],
+    sized: 'в правой почке киста',
+    about: 'брюшная аорта',
   },
   {
     description: 'L-Spine',
+    other: 'Брюшная полость · норма',
     sentences: [
       'лордоз сглажен',
       'на уровне L4-L5 протрузия диска 3 мм',
       'в теле L3 гемангиома 14 мм',
       'позвоночный канал не сужен',
       'конус спинного мозга на уровне L1',
-      'в крестце киста 9 мм',
+      'паравертебральные мышцы не изменены',
     ],
     named: ['желтые связки · утолщены до 6 мм'],
+    sized: 'в крестце киста',
+    about: 'позвоночный канал',
   },
 ];
 
+/** It changes in its place when its number does, so that every earlier state knows it. */
 interface Sentence {
   text: string;
   /** Said a breath before; the title of the section may say it already. */
   name?: string;
+}
+
+/** One patient's report. */
+interface Work {
+  uid: string;
+  name: string;
+  unsaid: string[];
+  named: string[];
+  expected: readonly Sentence[];
+  /** What was expected after each step, the present one last. */
+  states: (readonly Sentence[])[];
+  size?: { sentence: Sentence; length: number; y: number };
+  result?: { sentence: Sentence; source: string };
 }
 
 const plain = (text: string) =>
@@ -64,13 +88,13 @@ const barred = (text: string) => ` | ${clausesOf(text).join(' | ')} | `;
 function faultOf(texts: readonly string[], expected: readonly Sentence[]): string {
   const left = texts.map(barred);
   for (const { text, name } of expected.toSorted((a, b) => b.text.length - a.text.length)) {
-    const forms = name ? [`${name} ${text}`, text] : [text];
+    const forms = name ? [`${name} ${text}`, `${name} | ${text}`, text] : [text];
     const found = left.flatMap((one, i) =>
-      forms.filter((form) => one.includes(` | ${form} | `)).map((form) => [i, form]),
+      forms.filter((form) => one.includes(` | ${form} | `)).map((form) => [i, form] as const),
     );
     const [at, form] = found[0] ?? [];
     if (at === undefined) return `not whole: «${text}»`;
-    left[+at] = left[+at]!.replace(` | ${form} | `, ' | ');
+    left[at] = left[at]!.replace(` | ${form} | `, ' | ');
   }
   const rest = left.map(plain).filter(Boolean);
   return rest.length ? `said once or not at all: «${rest.join(' / ')}»` : '';
@@ -87,180 +111,318 @@ function randomOf(seed: number): () => number {
   };
 }
 
-const saidTexts = (viewer: ViewerPage) =>
-  viewer.run(() =>
-    [...document.querySelectorAll('.rep-section > .rep-said')].map((part) => {
-      const text = part.cloneNode(true) as HTMLElement;
-      for (const line of text.querySelectorAll('br')) line.replaceWith('\n');
-      return text.textContent ?? '';
-    }),
-  );
+const withoutTags = (markup: string) => markup.replace(/<br>/g, '\n').replace(/<[^>]*>/g, '');
+
+/** The doctor's words as they are stored, by section; behind these the free dictation. The conclusion is made of the others. */
+async function saidTexts(viewer: ViewerPage, { uid }: Work): Promise<string[]> {
+  await viewer.run(({ Report }) => Report.finishShift());
+  const file = (await viewer.window.evaluate(`api.report.load('${uid}')`)) as ReportFile | null;
+  if (!file) return [];
+  const { sections, asm, raw } = file;
+  const said = sections.map(({ said, k }, i) => (k ? '' : (asm?.secs[i] ?? withoutTags(said))));
+  return [...said, asm ? [...asm.unclear, raw.slice(asm.rawBase?.length)].join('\n') : raw];
+}
 
 /** The middle of a word of the doctor's own text, or the gap behind it. */
-const placeOf = (viewer: ViewerPage, section: number, word: string, inGap: boolean) =>
+const placeOf = (viewer: ViewerPage, word: string, inGap: boolean) =>
   viewer.run(
-    (_, index, wanted, behind): [number, number] => {
-      const part = document.querySelectorAll('.rep-section > .rep-said')[index]!;
-      part.scrollIntoView({ block: 'center' });
-      const walker = document.createTreeWalker(part, NodeFilter.SHOW_TEXT);
-      const range = document.createRange();
-      while (walker.nextNode()) {
-        const { data } = walker.currentNode as Text;
-        const at = data.toLowerCase().replaceAll('ё', 'е').indexOf(wanted);
-        if (at < 0) continue;
-        range.setStart(walker.currentNode, at);
-        range.setEnd(walker.currentNode, at + wanted.length);
-        break;
+    (_, wanted, behind): [number, number] | null => {
+      for (const part of document.querySelectorAll('.rep-section > :is(.rep-said, .rep-draft-editor)')) {
+        const walker = document.createTreeWalker(part, NodeFilter.SHOW_TEXT);
+        const range = document.createRange();
+        while (walker.nextNode()) {
+          const { data } = walker.currentNode as Text;
+          const at = data.toLowerCase().replaceAll('ё', 'е').indexOf(wanted);
+          if (at < 0 || !part.checkVisibility()) continue;
+          part.scrollIntoView({ block: 'center' });
+          range.setStart(walker.currentNode, at);
+          range.setEnd(walker.currentNode, at + wanted.length);
+          const { left, right, top, height } = range.getBoundingClientRect();
+          return [behind ? right - 0.5 : (left + right) / 2, top + height / 2];
+        }
       }
-      const { left, right, top, height } = range.getBoundingClientRect();
-      return [behind ? right - 0.5 : (left + right) / 2, top + height / 2];
+      return null;
     },
-    section,
     word,
     inGap,
   );
 
-/** One report's random work; gives what went wrong, with the steps that led there. */
-async function work(viewer: ViewerPage, seed: number): Promise<string> {
+/** Random work on the shown report, and on that of the other patient; gives what went wrong, with the steps that led there. */
+async function work(viewer: ViewerPage, second: ProgramWindow, mode: WindowMode, seed: number, works: Work[]) {
   const { page } = viewer;
+  const isSimple = mode === 'simple';
   const random = randomOf(seed);
   const pick = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)]!;
   const say = (phrase: string) => viewer.run(({ Report }, one) => Report.heard(one), phrase);
-  const { sentences, named } = STUDIES[seed % STUDIES.length]!;
-  const unsaid = sentences.toSorted(() => random() - 0.5);
-  const names = [...named];
-  let expected: Sentence[] = [];
-  let texts = await saidTexts(viewer);
-  const done = [{ texts, expected }];
+  const { sized, about, other } = STUDIES[seed % STUDIES.length]!;
+  let now = works[0]!;
+  let texts: string[] = [];
 
-  const click = async (selector: string, section: number) => {
-    const part = (await page.$$(`.rep-section > ${selector}`))[section]!;
-    await part.evaluate((element) => element.scrollIntoView({ block: 'center' }));
-    await part.click();
+  const add = (text: string, name?: string): Sentence => {
+    const sentence = { text: plain(text), ...(name && { name: plain(name) }) };
+    now.expected = [...now.expected, sentence];
+    return sentence;
   };
-  /** A word within a sentence. Short ones stand in others, too. */
+  /** A word within a sentence, standing nowhere else. */
   const someWord = () => {
-    const places = texts.flatMap((text, section) =>
-      clausesOf(text).flatMap((clause) => {
-        const sentence = expected.find(({ text, name }) => [text, `${name} ${text}`].includes(clause));
-        const words = clause.split(' ').slice(0, -1);
-        return sentence
-          ? words.filter((word) => word.length > 4).map((word) => ({ section, clause, sentence, word }))
-          : [];
-      }),
+    const all = ` ${texts.map(plain).join(' ')} `;
+    const places = now.expected.flatMap((sentence) =>
+      sentence.text
+        .split(' ')
+        .slice(0, -1)
+        .filter((word) => word.length > 4 && all.split(word).length === 2)
+        .map((word) => ({ sentence, word })),
     );
-    return places.length ? pick(places.filter(({ word }) => texts.join(' ').split(word).length === 2)) : undefined;
+    return places.length ? pick(places) : undefined;
   };
-  const rewrite = ({ sentence, clause, word }: NonNullable<ReturnType<typeof someWord>>, by: string) => {
-    expected = expected.map((one) => (one === sentence ? { text: clause.replace(word, by) } : one));
+  const rewrite = (sentence: Sentence, text: string) => {
+    now.expected = now.expected.map((one) => (one === sentence ? { ...one, text } : one));
   };
+  const end = async () => {
+    await page.keyboard.down('Control');
+    await page.keyboard.press('End');
+    await page.keyboard.up('Control');
+  };
+  const visible = async (selector: string) => {
+    for (const one of await page.$$(selector))
+      if (await one.evaluate((element) => element.checkVisibility())) return one;
+    return undefined;
+  };
+  const origin = (source: string) => ({ source, about, finds: [] });
 
   const steps: Record<string, () => Promise<string | undefined>> = {
     async say() {
-      const text = unsaid.pop();
+      const text = now.unsaid.pop();
       if (!text) return undefined;
       await say(text);
-      expected = [...expected, { text: plain(text) }];
+      add(text);
       return `«${text}»`;
     },
     async name() {
-      const [name, text] = names.pop()?.split(' · ') ?? [];
+      const [name, text] = now.named.pop()?.split(' · ') ?? [];
       if (!name || !text) return undefined;
       await say(name);
       await say(text);
-      expected = [...expected, { text: plain(text), name: plain(name) }];
+      add(text, name);
       return `«${name}» «${text}»`;
     },
     async turn() {
-      const section = Math.floor(random() * texts.length);
-      await click(pick(['header', '.rep-said']), section);
-      return `[turns to section ${section}]`;
+      const sections = await page.$$('.rep-section > :is(header, .rep-said)');
+      const section = pick(sections);
+      if (isSimple || !section) return undefined;
+      await section.evaluate((element) => element.scrollIntoView({ block: 'center' }));
+      await section.click();
+      return `[turns to ${await section.evaluate((element) => element.textContent!.slice(0, 20))}]`;
     },
     async type() {
-      const text = unsaid.pop();
-      if (!text) return undefined;
-      const section = Math.floor(random() * texts.length);
-      await click('.rep-said', section);
-      await page.keyboard.down('Control');
-      await page.keyboard.press('End');
-      await page.keyboard.up('Control');
-      await page.keyboard.type(`${texts[section]!.trim() && '. '}${text}${pick(['', '.'])}`);
-      expected = [...expected, { text: plain(text) }];
-      return `[types «${text}» into section ${section}]`;
+      const text = now.unsaid.pop();
+      const field =
+        text && (await visible('.rep-raw, .rep-section > .rep-draft-editor, .rep-section:not(.assembled) > .rep-said'));
+      if (!text || !field) return undefined;
+      await field.evaluate((element) => element.scrollIntoView({ block: 'center' }));
+      await field.click();
+      await end();
+      await page.keyboard.press('Enter');
+      await page.keyboard.type(`${text}${pick(['', '.'])}`);
+      add(text);
+      return `[types «${text}»]`;
     },
     async correct() {
-      const place = someWord();
+      const word = someWord();
+      const place = word && (await placeOf(viewer, word.word, false));
       if (!place) return undefined;
-      await page.mouse.click(...(await placeOf(viewer, place.section, place.word, false)), { count: 2 });
-      const way = pick(['type', 'say']);
+      await page.mouse.click(...place, { count: 2 });
+      const way = isSimple ? 'type' : pick(['type', 'say']);
       await (way === 'type' ? page.keyboard.type('иначе') : say('иначе'));
-      rewrite(place, 'иначе');
-      return `[corrects «${place.word}»: ${way}]`;
+      rewrite(word.sentence, word.sentence.text.replace(word.word, 'иначе'));
+      return `[corrects «${word.word}»: ${way}]`;
     },
     async fillGap() {
-      const place = someWord();
+      const word = isSimple ? undefined : someWord();
+      const place = word && (await placeOf(viewer, word.word, true));
       if (!place) return undefined;
-      await page.mouse.click(...(await placeOf(viewer, place.section, place.word, true)));
+      await page.mouse.click(...place);
       await say('примерно');
-      rewrite(place, `${place.word} примерно`);
-      return `[caret behind «${place.word}»] «примерно»`;
+      rewrite(word.sentence, word.sentence.text.replace(word.word, `${word.word} примерно`));
+      return `[caret behind «${word.word}»] «примерно»`;
     },
     async undo() {
-      if (done.length < 2) return undefined;
-      const before = texts;
-      // A step without a text of its own may come first.
-      for (let tries = 0; tries < 4 && `${texts}` === `${before}`; tries++) {
-        await page.click('#report-undo');
-        texts = await saidTexts(viewer);
+      if (now.states.length < 2) return undefined;
+      // A name and what was said of it are two steps, and some have no text of their own.
+      for (let tries = 0; tries < 5; tries++) {
+        await say('отмени');
+        texts = await saidTexts(viewer, now);
+        const back = now.states.findLastIndex((state, i) => i < now.states.length - 1 && !faultOf(texts, state));
+        if (back < 0) continue;
+        now.states.splice(back + 1);
+        now.expected = now.states.at(-1)!;
+        break;
       }
-      const back = done.findLastIndex((one) => `${one.texts}` === `${texts}`);
-      if (back < 0) return undefined;
-      done.splice(back + 1);
-      expected = done.at(-1)!.expected;
       return '[undo]';
     },
     async image() {
-      const place = someWord();
-      if (place) await page.mouse.click(...(await placeOf(viewer, place.section, place.word, true)));
-      await viewer.click(0, [8, 8]);
+      const word = someWord();
+      const place = word && (await placeOf(viewer, word.word, true));
+      if (place) await page.mouse.click(...place);
+      await viewer.run(({ app }) => {
+        app.tools.left = 'wl';
+      });
+      await viewer.click(0, [60, 2]);
       return '[caret in a text, then the image]';
+    },
+    async size() {
+      if (now.size) return undefined;
+      await say(sized);
+      const y = 10 + 20 * works.indexOf(now);
+      await viewer.measure(12, y);
+      await viewer.shows('#report-waiting', '12 мм');
+      await viewer.run(() => document.querySelector<HTMLElement>('#report-waiting')!.click());
+      now.size = { sentence: add(`${sized} 12 мм`), length: 12, y };
+      return `«${sized}» [measures 12 mm]`;
+    },
+    async pull() {
+      const { size } = now;
+      if (!size) return undefined;
+      const length = size.length + 8;
+      await viewer.drag(0, [
+        [10 + size.length, size.y],
+        [10 + length, size.y],
+      ]);
+      for (const state of new Set(now.states.flat().concat(now.expected)))
+        state.text = state.text.replace(`${size.length} мм`, `${length} мм`);
+      size.length = length;
+      return `[pulls the line to ${length} mm]`;
+    },
+    async result() {
+      const source = `vessel ${now.uid}`;
+      const text = `Наибольший диаметр ${now.result ? 40 + Math.floor(random() * 50) : 30} мм`;
+      if (now.result) {
+        const was = now.result.sentence.text;
+        const line = (said: string) => `Н${said.slice(1)}.`;
+        await viewer.run(
+          ({ Report, app }, uid, ...[before, after, from]) =>
+            Report.followResult(app.studies.find((one) => one.uid === uid)!, before, after, from),
+          now.uid,
+          line(was),
+          `${text}.`,
+          origin(source),
+        );
+        now.result.sentence.text = plain(text);
+        return `[the program corrects: ${text}]`;
+      }
+      await viewer.run(({ Report }, one, from) => Report.addText(one, from), `${text}.`, origin(source));
+      now.result = { source, sentence: add(text) };
+      return `[a program adds: ${text}]`;
+    },
+    async otherWindow() {
+      const text = now.unsaid.pop();
+      if (!text || !texts.some(Boolean)) return undefined;
+      await second.evaluate(`(async () => {
+        const file = await api.report.load('${now.uid}');
+        const at = file.sections.findIndex(({ k }, i) => !k && i > 2 && !(file.asm && i in file.asm.secs));
+        file.sections[at].said += (file.sections[at].said && '<br>') + '${text}.';
+        await api.report.save('${now.uid}', { ...file, updated: Date.now() }, file.updated);
+      })()`);
+      add(text);
+      await vi.waitFor(async () => expect((await saidTexts(viewer, now)).join()).toContain(text));
+      await viewer.until(
+        (_, wanted) => document.querySelector('#report-sections')!.textContent!.includes(wanted),
+        text,
+      );
+      // Its steps are forgotten with this.
+      now.states = [];
+      return `[another window: ${text}]`;
+    },
+    async otherPatient() {
+      now = works.find((one) => one !== now)!;
+      await viewer.run(({ app, showStudy }, uid) => showStudy(app.studies.find((one) => one.uid === uid)!), now.uid);
+      await viewer.shows('#report-study', now.name);
+      await viewer.until(() => document.querySelector('.rep-section') !== null);
+      await viewer.settled();
+      return `[turns to ${now.name}]`;
+    },
+    async assemble() {
+      const button = isSimple ? await visible('#report-assemble:not(:disabled)') : undefined;
+      if (!button) return undefined;
+      await button.click();
+      await viewer.until(() => document.querySelector('#report-assemble')!.ariaBusy === 'false');
+      return '[assembles]';
+    },
+    async copy() {
+      await page.click('#report-copy');
+      if (await viewer.run(() => document.querySelector('#report-confirm')?.textContent))
+        await page.click('#report-copy');
+      return '[copies]';
+    },
+    async template() {
+      await viewer.run((_, label) => {
+        document.querySelector<HTMLElement>('#report-template')!.click();
+        [...document.querySelectorAll<HTMLElement>('.rep-row')]
+          .find(({ textContent }) => textContent === label)
+          ?.click();
+      }, other);
+      const confirm = await page.waitForSelector('.qz-confirm .primary', { timeout: 1000 }).catch(() => null);
+      await confirm?.click();
+      if (!confirm) return undefined;
+      texts = await saidTexts(viewer, now);
+      // Only the free dictation goes along.
+      const rest = texts.at(-1)!;
+      now.expected = now.expected.filter(({ text }) => barred(rest).includes(` | ${text} | `));
+      return '[another template]';
     },
   };
 
   const log: string[] = [];
-  const often = ['say', 'say', 'say', ...Object.keys(steps)];
-  for (let count = 0; count < 9; count++) {
+  const often = ['say', 'say', 'say', 'type', 'undo', ...Object.keys(steps)];
+  for (let count = 0; count < 10; count++) {
     const told = await steps[count ? pick(often) : 'say']!();
     if (!told) continue;
     log.push(told);
-    texts = await saidTexts(viewer);
-    if (`${texts}` !== `${done.at(-1)!.texts}`) done.push({ texts, expected });
-    const fault = faultOf(texts, expected);
-    if (fault) return `${seed}: ${log.join(' → ')}\n  ${fault}\n  ${texts.filter(Boolean).join('\n  ')}`;
+    for (const one of [now, ...works]) {
+      const stored = await saidTexts(viewer, one);
+      if (one === now) texts = stored;
+      const fault = faultOf(stored, one.expected);
+      if (fault)
+        return `${seed}: ${log.join(' → ')}\n  ${one.name}: ${fault}\n  ${stored.filter(Boolean).join('\n  ')}`;
+    }
+    if (now.states.at(-1) !== now.expected) now.states.push(now.expected);
   }
   return '';
 }
 
-test(
-  'whatever is done in the report, a sentence that was said stands there once and whole',
-  async () => {
-    const sequences = Number(process.env.SEQUENCES ?? 8);
+test.each<WindowMode>(['simple', 'by sections'])(
+  'whatever is done in a report, a sentence stands there once and whole, with its numbers: %s',
+  async (mode) => {
+    const sequences = Number(process.env.SEQUENCES ?? 5);
     const from = Number(process.env.FROM ?? 1);
     const folder = testFolder();
-    const viewer = await startViewer({ series: [{ slices: 1, rows: 16, cols: 16 }] });
+    const viewer = await startViewer({ series: [{ slices: 1, rows: 64, cols: 64, spacing: 1 }] });
+    vi.spyOn(viewer.program.platform.clipboard, 'writeText').mockResolvedValue();
+    const second = viewer.program.viewerOpening.open([], { newWindow: true })!;
+    await vi.waitUntil(() => second.evaluate('!!globalThis.api?.report').catch(() => false));
     await viewer.page.setViewport({ width: 1500, height: 1000 });
-    await viewer.run(() => localStorage.setItem('osr_report_simple', '0'));
+    await viewer.run((_, simple) => localStorage.setItem('osr_report_simple', simple), mode === 'simple' ? '1' : '0');
     const faults: string[] = [];
     for (let seed = from; seed < from + sequences; seed++) {
-      const path = join(folder, String(seed));
-      const { description } = STUDIES[seed % STUDIES.length]!;
-      const series = [{ modality: 'MR' as const, slices: 1, rows: 16, cols: 16 }];
-      await writeStudy(path, { description, patient: { name: `Patient${seed}`, id: `R${seed}` }, series });
-      await openReport(viewer, path, `Patient${seed}`);
-      const fault = await work(viewer, seed);
+      const { description, sentences, named } = STUDIES[seed % STUDIES.length]!;
+      const series = [{ modality: 'MR' as const, slices: 1, rows: 64, cols: 64, spacing: 1 }];
+      const works: Work[] = [];
+      for (const one of ['A', 'B']) {
+        const name = `Patient${seed}${one}`;
+        const { uid } = await writeStudy(join(folder, String(seed), one), {
+          description,
+          patient: { name, id: name },
+          series,
+        });
+        const half = (list: readonly string[]) => list.filter((_, i) => i % 2 === works.length);
+        works.push({ uid, name, unsaid: half(sentences), named: half(named), expected: [], states: [[]] });
+      }
+      await openReport(viewer, join(folder, String(seed)), `Patient${seed}`);
+      const shown = await viewer.run(() => document.querySelector('#report-study')!.textContent!);
+      const fault = await work(viewer, second, mode, seed, shown.includes(works[0]!.name) ? works : works.toReversed());
       if (fault) faults.push(fault);
     }
     expect(faults.join('\n\n')).toBe('');
   },
-  10 * WAIT_MS + 5000 * Number(process.env.SEQUENCES ?? 8),
+  10 * WAIT_MS + 20_000 * Number(process.env.SEQUENCES ?? 5),
 );

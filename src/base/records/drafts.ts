@@ -1,6 +1,6 @@
 /** The answers to a `DraftRequest`. Sections are named by their index from 0. */
 import type { KbLevelCheck } from './knowledgeBase.ts';
-import type { DraftPreview, DraftSection } from './report.ts';
+import type { DraftPreview, DraftSection, Markup } from './report.ts';
 
 /** The new text of each section that a draft changes. */
 export type SectionTexts = Record<number, string>;
@@ -150,6 +150,8 @@ export interface KeptDraft
     >,
     Omit<DraftReview, 'warn'> {
   warn: Partial<DraftWarnings>;
+  /** Of the texts in `secs` that hold measured numbers or results. */
+  markup?: Record<number, Markup>;
   /** Sentences that gave way to what the doctor said later. */
   replaced: Correction[];
   /** The sections as they stood before the draft. */

@@ -121,6 +121,8 @@ export interface ReportFile {
   results?: ReportResult[];
   /** Free dictation that is not assembled yet. */
   raw: string;
+  /** The same when it holds measured numbers. */
+  rawMarkup?: Markup;
   asm: KeptDraft | null;
   /** Groups of wordings on which the recognisers disagreed. */
   voiceConflicts: string[][];

@@ -3,9 +3,9 @@ import './column/column.css';
 import type { KnowledgeBase } from '../../base/records/knowledgeBase.ts';
 import { canUseCloud, cloudEvents } from '../cloud/availability.ts';
 import { extensions, reportEvents } from '../editor/extensions.ts';
-import { isAssistantOn, shownReport, shownTemplate } from '../editor/state.ts';
+import { isAssistantOn, panel, type StudyReport, shownTemplate } from '../editor/state.ts';
 import { tell } from '../elements/elements.ts';
-import { drawDraft } from '../review/draftView.ts';
+import { drawAssistant } from '../review/draftView.ts';
 import { drawColumn } from './column/column.ts';
 import { draftInReport, historyItems } from './column/inReport.ts';
 import { assistant, assistantEvents, current, namesOf } from './column/liveDraft.ts';
@@ -17,11 +17,11 @@ import { regionOf } from './lookups.ts';
 import { textSoFar } from './textSoFar.ts';
 
 let base: KnowledgeBase | null = null;
-let drawnFor: unknown;
+let drawnFor: StudyReport | null = null;
 
 function draw(): void {
   drawColumn(isAssistantOn() ? assistant.region : null);
-  drawDraft(true);
+  drawAssistant();
 }
 
 /** Without a way to the model there is no region, and the window stays a plain report. */
@@ -31,8 +31,8 @@ function chooseRegion(): void {
   const isAnother = region !== assistant.region;
   assistant.region = region;
   // What the model said belongs to one finding of one report.
-  if (isAnother || drawnFor !== shownReport()) assistantEvents.emit('restarted');
-  drawnFor = shownReport();
+  if (isAnother || drawnFor !== panel.shown) assistantEvents.emit('restarted');
+  drawnFor = panel.shown;
   if (isAnother) reportEvents.emit('regionChanged');
   draw();
 }

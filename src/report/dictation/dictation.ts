@@ -58,10 +58,10 @@ async function listen(held: StudyReport): Promise<void> {
     await api.speech.stop();
     return;
   }
-  const { report } = held;
-  recording = { held, rawBefore: report.raw, microphone };
+  const { raw } = held.report;
+  recording = { held, rawBefore: raw, microphone };
   setTyping(takeLastPhrase, true);
-  if (!report.raw.trim()) Object.assign(report, { voiceRaw: report.raw, takes: [], alternatesOverflow: false });
+  if (!raw.trim()) held.voice = { ...held.voice, raw, takes: [], alternatesOverflow: false };
   Object.assign(dictation, { listening: true, since: Date.now() });
 }
 
@@ -89,7 +89,7 @@ async function stopNow(assemble: boolean): Promise<void> {
   try {
     // The last phrase arrives before this answer.
     const take = await api.speech.stop();
-    if (take !== true && held.report.voiceRaw !== undefined) held.report.takes.push(take);
+    if (take !== true && held.voice.raw !== undefined) held.voice.takes.push(take);
   } finally {
     recording = null;
     setTyping(takeLastPhrase, false);
@@ -110,7 +110,7 @@ const takeLastPhrase = () => stop(false);
 
 function onText(phrase: RecognisedText): void {
   if (recording && recording.held === panel.shown)
-    takePhrase(recording.held.report, phrase, heard, loadPref(SETTINGS.words, ''));
+    takePhrase(recording.held, phrase, heard, loadPref(SETTINGS.words, ''));
 }
 
 function end(reason: keyof typeof ENDS): Promise<void> {

@@ -1,7 +1,8 @@
 /** Beside the free dictation grow two other transcripts of the same sound, which the draft request compares with it. */
 import type { RecognisedText } from '../../base/records/speech.ts';
-import { invalidateVoice, type OpenReport } from '../editor/openReport.ts';
+import { noVoice } from '../editor/openReport.ts';
 import { cleanPhrase } from '../editor/phrases.ts';
+import type { StudyReport } from '../editor/state.ts';
 import { leadingMark } from '../language/spokenMarks.ts';
 import { tail } from '../review/keptDraft.ts';
 
@@ -15,32 +16,31 @@ function markAlone(phrase: string): string | undefined {
 
 /** `heard` puts the phrase where it belongs; `dictionary` holds the doctor's corrections. */
 export function takePhrase(
-  report: OpenReport,
+  held: Pick<StudyReport, 'report' | 'voice'>,
   phrase: RecognisedText,
   heard: (text: string) => void,
   dictionary: string,
 ): void {
-  const before = report.raw;
-  const prefix = tail(report) ?? before;
-  const onlyDictated = before === report.voiceRaw;
+  const before = held.report.raw;
+  const prefix = tail(held.report) ?? before;
   heard(phrase.text);
 
-  const grown = report.raw.startsWith(before);
-  const appended = grown ? report.raw.slice(before.length) : '';
+  const { voice } = held;
+  const { raw } = held.report;
+  const grown = raw.startsWith(before);
+  const appended = grown ? raw.slice(before.length) : '';
   // An autotext stands for other words than were heard.
   const asHeard = !appended || [cleanPhrase(phrase.text, dictionary), markAlone(phrase.text)].includes(appended.trim());
-  report.voiceRaw = onlyDictated && grown && asHeard ? report.raw : undefined;
-  if (!appended || report.alternatesOverflow) return;
+  voice.raw = voice.raw === before && grown && asHeard ? raw : undefined;
+  if (!appended || voice.alternatesOverflow) return;
 
   const separator = /^\s*/.exec(appended)![0];
   for (const field of ['alt', 'third'] as const) {
-    if (!phrase[field] && !report[field]) continue;
+    if (!phrase[field] && !voice[field]) continue;
     const other = cleanPhrase(phrase[field], dictionary);
     const fragment = phrase[field] && asHeard ? separator + (markAlone(other) ?? other) : appended;
-    report[field] = ((report[field] || prefix) + fragment).trim();
+    voice[field] = ((voice[field] || prefix) + fragment).trim();
   }
-  if (Math.max(report.alt.length, report.third.length) > LONGEST_ALTERNATE) {
-    report.alternatesOverflow = true;
-    invalidateVoice(report);
-  }
+  if (Math.max(voice.alt.length, voice.third.length) > LONGEST_ALTERNATE)
+    held.voice = { ...noVoice(), alternatesOverflow: true };
 }

@@ -4,14 +4,13 @@ import type { Autotext } from '../../base/records/report.ts';
 import { el } from '../../kit/dom.ts';
 import { loadPref, savePref } from '../../kit/preferences/preferences.ts';
 import { setTyping } from '../../kit/unsavedWork.ts';
+import { asOneStep } from '../document/changes.ts';
 import { action, answers, openBox } from '../elements/dialogs.ts';
 import { button, tell, ui } from '../elements/elements.ts';
 import { extensions } from './extensions.ts';
 import { addPhrase } from './freeDictation.ts';
 import { insertText, logText } from './insertText.ts';
-import { changed } from './saving.ts';
 import { isFree, SETTINGS, shownReport } from './state.ts';
-import { snapshot } from './undo.ts';
 
 const LIST = v.pipe(v.string(), v.parseJson(), v.array(v.unknown()));
 const FILLED = v.pipe(v.string(), v.nonEmpty());
@@ -31,12 +30,10 @@ export function storeAutotexts(list: Autotext[]): void {
 export function insertAutotext({ p, x }: Autotext, said = p): void {
   const report = shownReport();
   if (report && isFree()) {
-    if (!extensions.drafts?.assembling) addPhrase(report, x);
+    if (!extensions.drafts?.assembling) addPhrase(x);
     return;
   }
-  snapshot();
-  logText(said, insertText(x), `Автотекст «${p}»`);
-  changed();
+  asOneStep(() => logText(said, insertText(x), `Автотекст «${p}»`));
 }
 
 export function renderAuto(): void {

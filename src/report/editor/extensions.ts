@@ -13,22 +13,17 @@ import type { StudyReport } from './state.ts';
 
 export interface ReportEvents {
   panelShown: [];
-  /** A report came from its file, and is not drawn yet. */
+  /** A report came from its file. Its records may still be put right. */
   loaded: [report: OpenReport];
-  /** The sections were built anew, also for no report: whatever stood in them is gone. */
-  sectionsDrawn: [];
+  /** Another report is shown, or none. */
+  shown: [];
   templateDrawn: [template: ReportTemplate | undefined];
-  /** The text on the screen is being taken into the report. */
-  collecting: [report: OpenReport];
   /** After every edit, typed or made by the program. */
   changed: [report: OpenReport];
   /** A phrase was added to the free dictation. */
-  dictated: [report: OpenReport];
-  logged: [report: OpenReport];
+  dictated: [held: StudyReport];
   /** The shown report got other content as a whole: by undo, a template, starting over or another window's save. */
   replaced: [report: OpenReport];
-  /** Another window's text joined this report, which is not drawn yet. */
-  joined: [held: StudyReport];
   /** The report's template has another region for the assistant, or none: the panel's usual width differs. */
   regionChanged: [];
   /** The simple window, free dictation, typing or the assistant column was switched. */
@@ -79,12 +74,10 @@ export interface Drafts {
   drop(): void;
   /** A phrase without what it says of the patient's person, and that. */
   withoutPatient(phrase: string, patient: string): { text: string; removed: string[] };
-  /** A section's open draft editor, which takes its input in place of the said part. */
-  editorOf(section: number): HTMLElement | null;
   /** The conclusion was made from a description that has changed since. */
   isStale(report: OpenReport): boolean;
   /** Why the report may not leave unasked, for whoever can't ask; empty when it may. */
-  whyHeld(report: OpenReport): string;
+  whyHeld(held: StudyReport): string;
   /** Before the report leaves the panel. False stops that; the doctor was told why. */
   takeDraft(action: 'copy' | 'save' | 'note'): boolean;
 }

@@ -1,24 +1,35 @@
 /** The free dictation: what was said in any order, a line for each phrase, until a draft is made of it. */
+import { asOneStep, change, send } from '../document/changes.ts';
+import { contentOf } from '../document/schema.ts';
 import { reportEvents } from './extensions.ts';
-import type { OpenReport } from './openReport.ts';
 import { appendPhrase } from './phrases.ts';
-import { changed } from './saving.ts';
-import { snapshot } from './undo.ts';
+import type { Slot } from './slot.ts';
+import { panel, shownReport } from './state.ts';
 
-function setRaw(report: OpenReport, raw: string): void {
-  snapshot();
-  report.raw = raw;
-  reportEvents.emit('dictated', report);
-  changed();
+function setRaw(raw: string): void {
+  asOneStep(() => {
+    change(panel.shown!, (report) => {
+      report.raw = raw;
+    });
+    reportEvents.emit('dictated', panel.shown!);
+  });
 }
 
-export const addPhrase = (report: OpenReport, phrase: string): void => setRaw(report, appendPhrase(report.raw, phrase));
+export const addPhrase = (phrase: string): void => setRaw(appendPhrase(shownReport()!.raw, phrase));
 
-/** On the line of the last phrase. */
-export const addToPhrase = (report: OpenReport, words: string): void =>
-  setRaw(report, `${report.raw.trimEnd()} ${words}`.trimStart());
+/** A measured number, on the line of the last phrase. */
+export function addToPhrase(size: Slot): void {
+  const { doc, tr } = panel.shown!.state;
+  const { raw } = shownReport()!;
+  const end = doc.content.size - 1;
+  const blanks = raw.length - raw.trimEnd().length;
+  asOneStep(() => {
+    send(panel.shown!, tr.replaceWith(end - blanks, end, contentOf([' ', size])));
+    reportEvents.emit('dictated', panel.shown!);
+  });
+}
 
-export function addMark(report: OpenReport, mark: string): void {
-  const raw = report.raw.trimEnd();
-  if (raw && !raw.endsWith(mark)) setRaw(report, raw + mark);
+export function addMark(mark: string): void {
+  const raw = shownReport()!.raw.trimEnd();
+  if (raw && !raw.endsWith(mark)) setRaw(raw + mark);
 }

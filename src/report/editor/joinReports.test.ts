@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ReportFile } from '../../base/records/report.ts';
-import { joinReports, joinText } from './joinReports.ts';
+import { joinReports } from './joinReports.ts';
+import { joinText } from './joinText.ts';
 
 test.each([
   ['nobody else wrote', 'киста', 'киста 5 мм', 'киста', 'киста 5 мм'],

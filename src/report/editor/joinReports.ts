@@ -1,42 +1,11 @@
 /** Joins what two windows wrote into one report at the same time. */
-import { commonEnds } from '../../base/commonEnds.ts';
 import type { ReportFile, ReportResult, ReportSection } from '../../base/records/report.ts';
+import { joinText } from './joinText.ts';
 
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
 
 /** `own`, unless only the other window changed it. */
 const changed = <T>(base: T, own: T, other: T): T => (isSame(own, base) ? other : own);
-
-interface Change {
-  /** What it took the place of. */
-  from: number;
-  to: number;
-  text: string;
-}
-
-function changeOf(base: string, text: string): Change {
-  const { head, end } = commonEnds(base, text);
-  return { from: head, to: base.length - end, text: text.slice(head, text.length - end) };
-}
-
-/** Both went on at the same place: neither addition may cut the other's last word. */
-function bothAdditions(before: string, own: string, other: string): string {
-  const endsWord = (text: string) => /\S$/.test(before) && /^\S/.test(text);
-  const [first, second] = endsWord(other) ? [other, own] : [own, other];
-  return `${first.trimEnd()} ${second.trimStart()}`;
-}
-
-export function joinText(base: string, own: string, other: string): string {
-  if (own === base || own === other) return other;
-  if (other === base) return own;
-  const changes = [changeOf(base, own), changeOf(base, other)] as const;
-  const [first, second] = changes.toSorted((a, b) => a.from - b.from || a.to - b.to) as [Change, Change];
-  const before = base.slice(0, first.from);
-  if (first.from === second.to)
-    return before + bothAdditions(before, changes[0].text, changes[1].text) + base.slice(first.to);
-  if (first.to > second.from) return `${other}\n${own}`;
-  return before + first.text + base.slice(first.to, second.from) + second.text + base.slice(second.to);
-}
 
 /** The other window's section may stand elsewhere, or be gone. */
 export const matching = <S extends { t: string }>(sections: readonly S[], { t }: { t: string }, i: number) =>

@@ -9,23 +9,26 @@ import type {
 } from '../../base/records/report.ts';
 import { TITLES } from '../plainReport.ts';
 import { cleanMarkup, markupHtml } from './markup.ts';
+import { markStoredResults } from './results.ts';
 import { readKeptDraft } from './savedDraft.ts';
 
 export interface OpenReport extends Omit<ReportFile, 'version' | 'updated'> {
   results: ReportResult[];
-  /** What the second and the third recogniser heard for `raw`. These and the rest are not saved. */
+}
+
+/** What is known of the sound behind the free dictation. None of it is saved. */
+export interface Voice {
+  /** What the second and the third recogniser heard. */
   alt: string;
   third: string;
-  /** Numbers of the recordings behind `raw`. */
+  /** Numbers of the recordings. */
   takes: number[];
-  /** `raw` exactly as dictation gave it; absent once the doctor changed it. */
-  voiceRaw?: string;
+  /** The free dictation exactly as it was heard; absent once the doctor changed it. */
+  raw?: string;
   alternatesOverflow?: boolean;
-  /** The doctor refused the template that the dictation named. */
-  keepTpl?: boolean;
-  /** The template that the one named by the dictation took the place of. */
-  switchedFrom?: string;
 }
+
+export const noVoice = (): Voice => ({ alt: '', third: '', takes: [] });
 
 const SAVED_LOG_ENTRIES = 300;
 
@@ -41,28 +44,13 @@ export function newReport(template?: ReportTemplate): OpenReport {
   const sections = (template?.sections ?? []).map(
     (section): ReportSection => ({ ...headingOf(section), said: '', tpl: markupHtml(section.x), off: false }),
   );
-  const empty = {
-    live: null,
-    log: [],
-    results: [],
-    raw: '',
-    asm: null,
-    voiceConflicts: [],
-    alt: '',
-    third: '',
-    takes: [],
-  };
+  const empty = { live: null, log: [], results: [], raw: '', asm: null, voiceConflicts: [] };
   return { tpl: template?.id ?? '', sections, ...empty };
 }
 
 export const COMPARISON = /* no-i18n */ 'Сравнение';
 /** As a rule no findings belong there. */
 export const PREAMBLE: readonly string[] = [TITLES.method, /* no-i18n */ 'Показания', COMPARISON];
-
-/** The other transcripts and the recordings no longer belong to the free dictation. */
-export function invalidateVoice(report: OpenReport): void {
-  Object.assign(report, { alt: '', third: '', voiceRaw: undefined, takes: [] });
-}
 
 /** Where the doctor begins to write. */
 export const firstSection = ({ sections }: OpenReport): number =>
@@ -72,10 +60,10 @@ export const firstSection = ({ sections }: OpenReport): number =>
   );
 
 export function fileOf(report: OpenReport): ReportFile {
-  const { tpl, sections, live, results, raw, asm, voiceConflicts, handedOut } = report;
+  const { tpl, sections, live, results, raw, rawMarkup, asm, voiceConflicts, handedOut } = report;
   const log = report.log.slice(-SAVED_LOG_ENTRIES);
   const updated = Date.now();
-  return { version: 1, tpl, sections, live, log, results, raw, asm, voiceConflicts, handedOut, updated };
+  return { version: 1, tpl, sections, live, log, results, raw, rawMarkup, asm, voiceConflicts, handedOut, updated };
 }
 
 // A file may have been edited by hand or written by another version: what is wrong in it is left out, the rest stays.
@@ -126,7 +114,7 @@ const CONFLICT = v.pipe(v.array(v.pipe(v.string(), v.regex(/\S/))), v.minLength(
 export function reportOfFile(file: { [Field in keyof ReportFile]: unknown }): OpenReport | null {
   const sections = soundOnes(SECTION, file.sections);
   if (!sections.length) return null;
-  return {
+  const report: OpenReport = {
     ...newReport(),
     tpl: v.parse(TEXT, file.tpl),
     sections,
@@ -134,8 +122,11 @@ export function reportOfFile(file: { [Field in keyof ReportFile]: unknown }): Op
     log: soundOnes(LOG_ENTRY, file.log),
     results: soundOnes(RESULT, file.results),
     raw: v.parse(TEXT, file.raw),
+    rawMarkup: v.parse(orNone(MARKUP), file.rawMarkup),
     asm: readKeptDraft(file.asm),
     voiceConflicts: soundOnes(CONFLICT, file.voiceConflicts),
     handedOut: v.parse(orNone(HANDED_OUT), file.handedOut),
   };
+  markStoredResults(report);
+  return report;
 }

@@ -2,10 +2,11 @@
 import { expect, test } from 'vitest';
 import type { ReportTemplate } from '../../base/records/report.ts';
 import templates from '../templates/templates.json';
+import { correctedText } from './joinText.ts';
+import { textOf } from './markup.ts';
 import { newReport } from './openReport.ts';
 import { judgeTemplate } from './readyText.ts';
 import { addResult, replaceResult, sectionOfResult, withResultsSaid } from './results.ts';
-import { withNewResult } from './resultText.ts';
 
 /** As for a study that shows all that the ready text tells of. */
 function templateOf(id: string): ReportTemplate {
@@ -18,7 +19,7 @@ const EARLIER = 'Функция желудочков.\nЛЖ: КДО 100 мл, Ф
 const NEWER = 'Функция желудочков.\nЛЖ: КДО 110 мл, ФВ 64%.\nПЖ: КДО 90 мл, ФВ 57%.';
 
 test.each([
-  ['as it was', `До.\n${EARLIER}\nПосле.`, `До.\n${NEWER}\nПосле.`],
+  ['as it was', EARLIER, NEWER],
   [
     'with words of the doctor’s',
     'ЛЖ: КДО 100 мл, ФВ 60%, верхушка акинетична.\nПЖ: КДО сохранён, 90 мл, ФВ 55%.',
@@ -26,9 +27,9 @@ test.each([
   ],
   ['with a line taken out', 'ПЖ: КДО 90 мл, ФВ 55%.', 'ПЖ: КДО 90 мл, ФВ 57%.'],
   ['in one paragraph', EARLIER.replaceAll('\n', ' '), NEWER.replaceAll('\n', ' ')],
-  ['gone', 'Фракция выброса 60%.', undefined],
+  ['with a number of the doctor’s', EARLIER.replace('100', '105'), NEWER.replace('110', '105')],
 ])('a newer result takes the place of the earlier one %s', (_, text, expected) => {
-  expect(withNewResult(text, EARLIER, NEWER)).toBe(expected);
+  expect(correctedText(EARLIER, text, NEWER)).toBe(expected);
 });
 
 const WEAK = { says: 'Выброс правого желудочка снижен', organ: 'Правый желудочек', denials: ['ократи'] };
@@ -63,7 +64,7 @@ test.each([
   expect(report.sections[at]!.t).toBe(title);
   expect(replaceResult(report, { source: 'other', text: NEWER, finds })).toBe(false);
   expect(replaceResult(report, { source: 'one', text: NEWER, finds })).toBe(true);
-  expect(report.sections[at]!.said).toBe(`${NEWER}\n`.replaceAll('\n', '<br>'));
+  expect(textOf(report.sections[at]!.said)).toBe(NEWER);
 
   const read = withResultsSaid(report, template, report.results);
   const judged = judgeTemplate(read.report, read.template).flat();

@@ -1,12 +1,15 @@
 /** What analysis programs put into a report: each source has one result in it, in the section that tells of what was measured. */
+import type { KeptDraft } from '../../base/records/drafts.ts';
 import type { ReportResult, ReportSection, ReportTemplate } from '../../base/records/report.ts';
+import { draftPieces } from '../document/records.ts';
+import { trimmedPieces } from '../language/forms.ts';
 import { readerOf } from '../placing/reportReader.ts';
 import { type KnownSection, OTHERS } from '../placing/reportSubjects.ts';
-import { htmlOf, type Piece, piecesOf, textOf } from './markup.ts';
+import { correctedText } from './joinText.ts';
+import { exactText, htmlOf, isPassage, type Passage, type Piece, piecesOf, textOf, tidyText } from './markup.ts';
 import { type OpenReport, PREAMBLE } from './openReport.ts';
 import { sectionIndex } from './phrases.ts';
 import type { JudgedReport } from './readyText.ts';
-import { withNewResult, withoutResult } from './resultText.ts';
 
 /** A section that is less probable tells of something else. */
 const LEAST_SHARE = 0.5;
@@ -28,61 +31,98 @@ export function sectionOfResult(sections: readonly KnownSection[], about: string
   return at < 0 ? sections.findIndex(({ t }) => t === OTHERS) : at;
 }
 
-/** Texts that stand side by side, and the line breaks between them, are one. */
-function joinedTexts(pieces: readonly Piece[]): Piece[] {
-  const joined: Piece[] = [];
-  for (const piece of pieces) {
-    const last = joined.at(-1);
-    if (typeof piece === 'string' && typeof last === 'string') joined.splice(-1, 1, last + piece);
-    else joined.push(piece);
-  }
-  return joined;
+/** Every text of the report with its pieces, and how others take their place. */
+function textsOf(report: OpenReport): { pieces: readonly Piece[]; write(pieces: readonly Piece[]): void }[] {
+  const { sections, asm } = report;
+  const drafts = Object.keys(asm?.secs ?? {}).map((i) => ({
+    pieces: draftPieces(asm!, +i),
+    write: (pieces: readonly Piece[]) => writeDraft(asm!, +i, pieces),
+  }));
+  const own = sections.map((section) => ({
+    pieces: piecesOf(section.said),
+    write(pieces: readonly Piece[]) {
+      section.said = htmlOf(pieces);
+    },
+  }));
+  return [...drafts, ...own];
 }
 
-/** Changes one text of the report, also of its draft; false when `change` finds nothing in any. */
-function changeText({ sections, asm }: OpenReport, change: (text: string) => string | undefined): boolean {
-  for (const [i, text] of Object.entries(asm?.secs ?? {})) {
-    const changed = change(text);
-    if (changed === undefined) continue;
-    asm!.secs[+i] = changed;
-    return true;
-  }
-  for (const section of sections) {
-    const pieces = joinedTexts(piecesOf(section.said));
-    for (const [i, piece] of pieces.entries()) {
-      const changed = typeof piece === 'string' ? change(piece) : undefined;
-      if (changed === undefined) continue;
-      section.said = htmlOf(pieces.with(i, changed));
-      return true;
-    }
-  }
-  return false;
+function writeDraft(draft: KeptDraft, section: number, pieces: readonly Piece[]): void {
+  const markup = htmlOf(pieces);
+  draft.secs[section] = textOf(markup);
+  draft.markup = { ...draft.markup, [section]: markup };
 }
+
+const isFrom =
+  (source: string) =>
+  (piece: Piece): piece is Passage =>
+    isPassage(piece) && piece.source === source;
+
+/** Every passage says what its program gave last. What the doctor has written in it stays. */
+export function correctPassages(report: OpenReport): void {
+  for (const { pieces, write } of textsOf(report)) {
+    const corrected = pieces.map((piece) => {
+      const known = isPassage(piece) && report.results.find(({ source }) => source === piece.source);
+      return known && known.text !== piece.given
+        ? { ...piece, given: known.text, text: correctedText(piece.given, piece.text, known.text) }
+        : piece;
+    });
+    if (corrected.some((piece, i) => piece !== pieces[i])) write(corrected);
+  }
+}
+
+const withResult = ({ results }: OpenReport, result: ReportResult): ReportResult[] => [
+  ...results.filter(({ source }) => source !== result.source),
+  result,
+];
 
 /** Puts a newer result in the place of what the same source gave before; false when nothing of that is left. */
 export function replaceResult(report: OpenReport, result: ReportResult): boolean {
-  const earlier = report.results.find(({ source }) => source === result.source);
-  if (!earlier || !changeText(report, (text) => withNewResult(text, earlier.text, result.text))) return false;
-  Object.assign(earlier, result);
+  if (!textsOf(report).some(({ pieces }) => pieces.some(isFrom(result.source)))) return false;
+  report.results = withResult(report, result);
+  correctPassages(report);
   return true;
 }
 
 /** Adds a result on lines of its own. What follows doesn't run into its last sentence. */
 export function addResult(report: OpenReport, result: ReportResult, at: number): void {
   const { sections, asm } = report;
-  const section = sections[at]!;
-  const draft = asm?.secs[at];
-  const before = draft ?? textOf(section.said);
-  const added = `${before && '\n'}${result.text}\n`;
-  if (draft === undefined) section.said = htmlOf([...trimmedEnd(piecesOf(section.said)), added]);
-  else asm!.secs[at] = draft.trimEnd() + added;
-  report.results = [...report.results.filter(({ source }) => source !== result.source), result];
+  const isDrafted = asm?.secs[at] !== undefined;
+  const before = trimmedEnd(isDrafted ? draftPieces(asm, at) : piecesOf(sections[at]!.said));
+  const { source, text } = result;
+  const pieces = [...before, ...(before.length ? ['\n'] : []), { source, given: text, text }, '\n'];
+  if (isDrafted) writeDraft(asm, at, pieces);
+  else sections[at]!.said = htmlOf(pieces);
+  report.results = withResult(report, result);
 }
 
-function trimmedEnd(pieces: readonly Piece[]): Piece[] {
-  const joined = joinedTexts(pieces);
-  const last = joined.at(-1);
-  return typeof last === 'string' ? joined.with(-1, last.trimEnd()) : joined;
+function trimmedEnd(pieces: readonly Piece[]): readonly Piece[] {
+  const last = pieces.at(-1);
+  if (typeof last !== 'string') return pieces;
+  return last.trimEnd() ? pieces.with(-1, last.trimEnd()) : pieces.slice(0, -1);
+}
+
+/** Earlier versions kept the results as plain words: where these still stand, they get the mark of their source. */
+export function markStoredResults(report: OpenReport): void {
+  for (const { source, text: given } of report.results) {
+    const texts = textsOf(report);
+    if (texts.some(({ pieces }) => pieces.some(isFrom(source)))) continue;
+    for (const { pieces, write } of texts) {
+      const marked = pieces.flatMap((piece) => (typeof piece === 'string' ? withPassage(piece, source, given) : piece));
+      if (marked.length === pieces.length) continue;
+      write(marked);
+      break;
+    }
+  }
+}
+
+/** From the first to the last line of a result that stands in the text as it was given. */
+function withPassage(text: string, source: string, given: string): Piece[] {
+  const lines = trimmedPieces(given, /\n/).filter((line) => text.includes(line));
+  if (!lines.length) return [text];
+  const from = Math.min(...lines.map((line) => text.indexOf(line)));
+  const to = Math.max(...lines.map((line) => text.indexOf(line) + line.length));
+  return [text.slice(0, from), { source, given, text: text.slice(from, to) }, text.slice(to)];
 }
 
 /** A report and its template as the judge of ready text reads them. */
@@ -104,12 +144,12 @@ export function withResultsSaid<R extends JudgedReport>(
   const { sections, asm } = report;
   const sourceOf = ({ t }: ReportSection) => template?.sections.find((section) => section.t === t);
   const known = sections.map((section) => ({ ...section, x: sourceOf(section)?.x ?? '' }));
-  const texts = sections.map(({ said }, i) => asm?.secs[i] ?? textOf(said));
+  const pieces = sections.map(({ said }, i) => (asm?.secs[i] === undefined ? piecesOf(said) : draftPieces(asm, i)));
+  const texts = pieces.map((all) => tidyText(exactText(all.filter((piece) => !isPassage(piece)))));
   const ties = new Map<string, string[]>();
-  for (const { text, finds } of results) {
-    const at = texts.findIndex((one) => withoutResult(one, text) !== undefined);
+  for (const { source, finds } of results) {
+    const at = pieces.findIndex((all) => all.some(isFrom(source)));
     if (at < 0) continue;
-    texts[at] = withoutResult(texts[at]!, text)!;
     for (const { says, organ, denials = [] } of finds) {
       const of = organ ? sectionAbout(known, organ) : at;
       const { t, x } = known[of < 0 ? at : of]!;
@@ -126,7 +166,7 @@ export function withResultsSaid<R extends JudgedReport>(
     report: {
       ...report,
       sections: sections.map((section, i) => ({ ...section, said: htmlOf([texts[i]!]) })),
-      asm: asm && { ...asm, secs },
+      asm: asm && { ...asm, secs, markup: undefined },
     },
     template: template && {
       ...template,

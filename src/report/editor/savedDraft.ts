@@ -28,6 +28,7 @@ const WARNINGS = v.object({
 const DRAFT = v.object({
   secs: v.record(v.string(), TEXT),
   made: orNone(v.record(v.string(), TEXT)),
+  markup: orNone(v.record(v.string(), TEXT)),
   unclear: TEXTS,
   attention: TEXTS,
   aside: TEXTS,

@@ -9,13 +9,14 @@ import { loadPref } from '../../kit/preferences/preferences.ts';
 import { setUnsaved, type UnsavedWork } from '../../kit/unsavedWork.ts';
 import { studyHeading } from '../../viewer/display/names.ts';
 import { flush as saveMarks } from '../../viewer/notes/saving.ts';
+import { type By, change, documentEvents, takeOver } from '../document/changes.ts';
 import { tell, ui } from '../elements/elements.ts';
 import { extensions, reportEvents } from './extensions.ts';
 import { joinReports } from './joinReports.ts';
 import { leavingReadyText, leavingSections } from './leaving.ts';
-import { fileOf, reportOfFile } from './openReport.ts';
+import { fileOf, type OpenReport, reportOfFile } from './openReport.ts';
 import { panelStudy } from './panelStudy.ts';
-import { collect, confirmedContent } from './sections.ts';
+import { confirmedContent, drawSections, renderTemplateName } from './sections.ts';
 import { finishedParts } from './sectionText.ts';
 import { panel, SETTINGS, type StudyReport } from './state.ts';
 
@@ -32,10 +33,8 @@ let retrying = false;
 let lastWrite: Promise<boolean> = Promise.resolve(true);
 
 /** The finished text of the shown report. */
-export function parts(): ReportParts {
-  collect();
-  return finishedParts(leavingSections(), loadPref(SETTINGS.head, ''), confirmedContent());
-}
+export const parts = (): ReportParts =>
+  finishedParts(leavingSections(), loadPref(SETTINGS.head, ''), confirmedContent());
 
 /** The doctor has done nothing in it yet, on no day: nobody has read its ready text. */
 const isUntouched = ({ stored, unsaved }: StudyReport): boolean => !stored.updated && !unsaved;
@@ -45,35 +44,37 @@ export function publishCurrent(): void {
   const { shown } = panel;
   const study = panelStudy();
   if (!shown || !study || shown.key !== keyOfStudy(study)) return;
-  collect();
   const why = ui.sections.checkVisibility()
     ? isUntouched(shown)
       ? T('В описании пока только готовый текст. Прочитайте его и нажмите «Копировать описание».')
-      : (extensions.drafts?.whyHeld(shown.report) ?? '')
+      : (extensions.drafts?.whyHeld(shown) ?? '')
     : T('Описание ещё не написано: его текст не показан на экране.');
   api.report.current(why ? null : parts(), shown.key, why, personKey(study), studyHeading(study).name);
 }
 
-/** After every edit of the shown report, typed or made by the program. */
-export function changed(): void {
-  const { shown } = panel;
-  if (!shown) return;
-  collect();
-  panel.chosen = false;
-  shown.unsaved = true;
-  setUnsaved(unsavedReports, true);
-  // What the doctor has to look at is not pasted in the meantime.
-  if (shown.report.raw || shown.report.asm || extensions.drafts?.isStale(shown.report)) publishCurrent();
-  retrying = false;
-  timer.ask(QUIET_MS);
-  reportEvents.emit('changed', shown.report);
-}
-
-/** After the program changed what the screen doesn't show, or a report that the doctor had left for another patient's. */
-export function changedUnseen(held: StudyReport): void {
+/** After every edit, typed or made by the program, also of a report that the doctor has left for another patient's. */
+function edited(held: StudyReport, by: By): void {
+  if (by === 'screen') {
+    if (held === panel.shown) show(held);
+    return;
+  }
   held.unsaved = true;
   setUnsaved(unsavedReports, true);
-  void saveNow();
+  if (held !== panel.shown) {
+    void saveNow();
+    return;
+  }
+  panel.chosen = false;
+  // What the doctor has to look at is not pasted in the meantime.
+  if (held.report.raw || held.report.asm || extensions.drafts?.isStale(held.report)) publishCurrent();
+  retrying = false;
+  timer.ask(QUIET_MS);
+  show(held);
+}
+
+function show({ report }: StudyReport): void {
+  drawSections();
+  reportEvents.emit('changed', report);
 }
 
 /** Another window saved this report after this one had read it: what both wrote stands in it from now on. */
@@ -81,36 +82,43 @@ async function join(held: StudyReport): Promise<boolean> {
   const file = await api.report.load(held.uid);
   const other = file && 'sections' in file ? reportOfFile(file) : null;
   if (!file || !('sections' in file) || !other) return false;
-  if (held === panel.shown) collect();
   const stored = { ...fileOf(other), updated: file.updated };
   const { version, updated, ...joined } = joinReports(held.stored, fileOf(held.report), stored);
-  held.stored = structuredClone(stored);
-  Object.assign(held.report, joined);
-  reportEvents.emit('joined', held);
+  held.stored = stored;
+  takeOther(held, { ...held.report, ...joined });
   return true;
+}
+
+/** Shows what another window wrote, around the caret. */
+export function takeOther(held: StudyReport, report: OpenReport): void {
+  takeOver(held, report);
+  if (held !== panel.shown) return;
+  drawSections();
+  renderTemplateName();
+  reportEvents.emit('replaced', held.report);
+  publishCurrent();
 }
 
 /** The shown report leaves the panel: handed out again, it says the same. Without a UID it doesn't outlast the program. */
 export function keepReadyText(): void {
   const { shown } = panel;
   if (!shown || shown.uid === UNKNOWN_UID) return;
-  collect();
   const handedOut = leavingReadyText();
   if (JSON.stringify(handedOut) === JSON.stringify(shown.report.handedOut)) return;
-  shown.report.handedOut = handedOut;
-  changedUnseen(shown);
+  change(shown, (report) => Object.assign(report, { handedOut }), 'program');
+  void saveNow();
 }
 
 /** The paste key took the report. What the doctor has to look at by now is not settled by that. */
 export function notePasted(study: string): void {
   const { shown } = panel;
-  if (shown?.key === study && !extensions.drafts?.whyHeld(shown.report)) keepReadyText();
+  if (shown?.key === study && !extensions.drafts?.whyHeld(shown)) keepReadyText();
 }
 
 async function write(held: StudyReport, seen: number | null = held.stored.updated): Promise<boolean> {
   // Another window that hears of a number before its measurement would take that for removed.
   await saveMarks();
-  const file = structuredClone(fileOf(held.report));
+  const file = fileOf(held.report);
   const saved = await api.report.save(held.uid, file, seen);
   if (saved === true) held.stored = file;
   if (saved !== 'behind') return saved;
@@ -195,3 +203,5 @@ export function saveNow(): Promise<boolean> {
   lastWrite = writing;
   return writing;
 }
+
+documentEvents.on('edited', edited);

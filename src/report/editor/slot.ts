@@ -53,6 +53,13 @@ function valuesText(vals: number[], unit: string, complete: boolean): string {
   return `${vals.map((mm) => lengthIn(unit, mm)).join('×')}${complete ? '' : '×…'} ${unit}`;
 }
 
+/** A number of its own, without an example of a template. */
+export const measuredSlot = ({ vals, ref, angle }: ReportMeasure): Slot => ({
+  tpl: `${vals.map(() => ' ').join('×')}${angle ? '°' : 'мм'}`,
+  vals,
+  ref,
+});
+
 export const measureText = ({ vals, angle }: ReportMeasure): string => valuesText(vals, angle ? '°' : 'мм', true);
 
 export function slotText(slot: Slot): string {

@@ -1,22 +1,31 @@
 /** What the panel of this window knows. */
+import type { EditorState } from 'prosemirror-state';
 import type { ReportFile, ReportMeasure, ReportSection, ReportTemplate } from '../../base/records/report.ts';
 import { loadPref } from '../../kit/preferences/preferences.ts';
 import { extensions } from './extensions.ts';
 import { textOf } from './markup.ts';
-import type { OpenReport } from './openReport.ts';
+import type { OpenReport, Voice } from './openReport.ts';
 
-/** A study's report in this window. It lasts until the window closes; `report` is replaced as a whole at times. */
+/** A study's report in this window. It lasts until the window closes. */
 export interface StudyReport {
   /** Tells studies apart that have no UID. */
   readonly key: string;
   readonly uid: string;
-  report: OpenReport;
+  /** The text with its undo steps. `document/changes.ts` alone puts a newer one here. */
+  state: EditorState;
+  /** What the text says by now. Nobody writes into these records: `change` does that. */
+  readonly report: OpenReport;
   /** As this window last read or saved it. */
   stored: ReportFile;
   /** Changed here since it was read or saved. A window that only looked never saves. */
   unsaved: boolean;
   /** A measurement that found no slot. */
   waiting: ReportMeasure | null;
+  voice: Voice;
+  /** The doctor refused the template that the dictation named. */
+  keepTpl?: boolean;
+  /** The template that the one named by the dictation took the place of. */
+  switchedFrom?: string;
   /** Ids of the key images that go into the Word document. */
   wordFrames: ReadonlySet<string>;
 }
@@ -57,7 +66,8 @@ export async function fetchTemplates(): Promise<void> {
   [panel.templates, panel.formerTemplates] = await Promise.all([api.report.templates(), api.report.formerTemplates()]);
 }
 
-export const draftEditor = (section = panel.active): HTMLElement | null => extensions.drafts?.editorOf(section) ?? null;
+/** A draft that is under review has a text for the section, which takes input in place of the doctor's own. */
+export const isDrafted = (section = panel.active): boolean => shownReport()?.asm?.secs[section] !== undefined;
 
 /** Keys of the window storage. */
 export const SETTINGS = {

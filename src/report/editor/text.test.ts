@@ -6,7 +6,7 @@ import { plainText } from '../plainReport.ts';
 import { draftRequest } from '../review/draftRequest.ts';
 import { sampleText } from '../templates/sampleText.ts';
 import { cleanMarkup, htmlOf, markupHtml, textOf } from './markup.ts';
-import { fileOf, newReport, reportOfFile } from './openReport.ts';
+import { fileOf, newReport, noVoice, reportOfFile } from './openReport.ts';
 import { readKeptDraft } from './savedDraft.ts';
 import { enteredText, finishedParts, hasWork, leftovers } from './sectionText.ts';
 import { slotText } from './slot.ts';
@@ -121,9 +121,11 @@ test('a saved report comes back without what is wrong in it', () => {
 });
 
 test("a draft request tells the doctor's text from the template's, and offers recordings only for untouched dictation", () => {
-  const report = { ...newReport(TEMPLATE), raw: 'киста', voiceRaw: 'киста', takes: [4], alt: 'кисть' };
+  const report = { ...newReport(TEMPLATE), raw: 'киста' };
+  const voice = { ...noVoice(), raw: 'киста', takes: [4], alt: 'кисть' };
   report.sections[2]!.said = 'Киста';
-  const setting = { study: { uid: '1', series: [{ modality: 'MR' }] } as StudyRecord, template: TEMPLATE, local: true };
+  const study = { uid: '1', series: [{ modality: 'MR' }] } as StudyRecord;
+  const setting = { study, template: TEMPLATE, voice, local: true };
   const ask = (source: 'raw' | 'sections', addition = false) =>
     draftRequest(report, { text: 'киста', source, addition }, setting);
 

@@ -117,7 +117,11 @@ export const panelDocument = (): Document => root.ownerDocument;
 export const panelWindow = () => root.ownerDocument.defaultView ?? window;
 export const isDetached = (): boolean => root.ownerDocument !== document;
 
-export const TYPED_INTO = 'input, textarea, select, [contenteditable]';
+/** Keys pressed there are for its text. */
+export function isTypedInto(target: EventTarget | null): boolean {
+  const element = target as HTMLElement | null;
+  return Boolean(element?.isContentEditable || element?.matches?.('input, textarea, select'));
+}
 
 /** The caret goes too: left in editable text, it would go on taking what is typed. */
 export function leaveField(field: HTMLElement): void {

@@ -1,11 +1,10 @@
 /** The assistant's confirmed text becomes text of the report, and an entry of its history. */
 import type { ReportSection } from '../../base/records/report.ts';
+import { change } from '../document/changes.ts';
 import { htmlOf, textOf } from '../editor/markup.ts';
-import { changed } from '../editor/saving.ts';
-import { renderSections, reveal, sectionFor, sectionView } from '../editor/sections.ts';
+import { sectionFor, setActive } from '../editor/sections.ts';
 import { closed } from '../editor/sectionText.ts';
 import { panel, shownReport } from '../editor/state.ts';
-import { snapshot } from '../editor/undo.ts';
 import { DRAFT_FIRST, tell } from '../elements/elements.ts';
 
 function addText(section: ReportSection, text: string): void {
@@ -27,26 +26,23 @@ export function assistInsert(
     tell(report?.asm ? DRAFT_FIRST : 'Сначала выберите шаблон описания');
     return undefined;
   }
-  snapshot();
   const sec = sectionFor(names);
-  const target = report.sections[sec]!;
-  if (text) {
-    addText(target, text);
-    const title = label ? `Текст помощника: ${label}` : 'Текст помощника';
-    report.log.push({ k: 'text', at: Date.now(), sec, text, ins: text, title, ...(undecided && { concl: undecided }) });
-  }
-
-  // All that stands there by now was concluded on.
-  if (conclusion) for (const entry of report.log) entry.concl = { text: '', rec: '' };
-  for (const [kind, wording] of Object.entries({ concl: conclusion?.text, rec: conclusion?.rec })) {
-    const section = report.sections.find(({ k }) => k === kind);
-    if (!section || !wording || textOf(section.said).includes(wording)) continue;
-    addText(section, wording);
-    section.off = true;
-  }
-  panel.active = sec;
-  renderSections();
-  changed();
-  reveal(sectionView()?.block);
-  return target.t;
+  const title = label ? `Текст помощника: ${label}` : 'Текст помощника';
+  change(panel.shown!, (changed) => {
+    if (text) {
+      addText(changed.sections[sec]!, text);
+      const entry = { k: 'text' as const, at: Date.now(), sec, text, ins: text, title };
+      changed.log.push({ ...entry, ...(undecided && { concl: undecided }) });
+    }
+    // All that stands there by now was concluded on.
+    if (conclusion) changed.log = changed.log.map((entry) => ({ ...entry, concl: { text: '', rec: '' } }));
+    for (const [kind, wording] of Object.entries({ concl: conclusion?.text, rec: conclusion?.rec })) {
+      const section = changed.sections.find(({ k }) => k === kind);
+      if (!section || !wording || textOf(section.said).includes(wording)) continue;
+      addText(section, wording);
+      section.off = true;
+    }
+  });
+  setActive(sec, { quiet: true });
+  return report.sections[sec]!.t;
 }

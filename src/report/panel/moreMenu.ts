@@ -6,7 +6,7 @@ import { addToNotes } from '../editor/output.ts';
 import { isSimple, panel, shownReport } from '../editor/state.ts';
 import { switchTyping } from '../editor/typing.ts';
 import { undoLast } from '../editor/undo.ts';
-import { TYPED_INTO, ui } from '../elements/elements.ts';
+import { isTypedInto, ui } from '../elements/elements.ts';
 import { openReportMenu } from '../elements/menu.ts';
 import { MENU_ICONS } from '../elements/menuIcons.ts';
 import { canRestart, restart } from '../templates/startAnew.ts';
@@ -71,7 +71,7 @@ export function startMoreMenu(): void {
     if (isSimple() && (event.key === 'Enter' || event.key === ' ')) openMore(event, ui.name);
   });
   ui.root.addEventListener('contextmenu', (event) => {
-    const inText = event.defaultPrevented || (event.target as Element).closest(TYPED_INTO);
+    const inText = event.defaultPrevented || isTypedInto(event.target);
     if (isSimple() && !inText) openMore(event, ui.name);
   });
 }

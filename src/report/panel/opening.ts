@@ -7,23 +7,19 @@ import { endTypingIn } from '../../kit/typingOn.ts';
 import { studyDay, studyLine } from '../../viewer/display/names.ts';
 import { shownStudy } from '../../viewer/display/openStudies.ts';
 import { monitorLink } from '../../viewer/workspace/monitors/monitorLink.ts';
+import { openDocument } from '../document/changes.ts';
 import { wantedKey } from '../editor/atHand.ts';
 import { extensions, reportEvents } from '../editor/extensions.ts';
 import { fileOf, firstSection, newReport, type OpenReport, reportOfFile } from '../editor/openReport.ts';
 import { panelStudy, reportOn } from '../editor/panelStudy.ts';
-import { openReports, publishCurrent, saveNow } from '../editor/saving.ts';
-import { renderSections, renderTemplateName } from '../editor/sections.ts';
+import { openReports, publishCurrent, saveNow, takeOther } from '../editor/saving.ts';
+import { showSections } from '../editor/sections.ts';
 import { fetchTemplates, panel, type StudyReport, templateById } from '../editor/state.ts';
-import { keepingPlace } from '../editor/typingSteps.ts';
-import { drawReplaced, forgetSteps } from '../editor/undo.ts';
 import { isOpen, setLabel, tell, ui } from '../elements/elements.ts';
 import { guessTemplate } from '../templates/guessTemplate.ts';
 import { bringTypedBack, keepTyped } from './typedPhrase.ts';
 
-const storedAs = (report: OpenReport, updated: number): ReportFile => ({
-  ...structuredClone(fileOf(report)),
-  updated,
-});
+const storedAs = (report: OpenReport, updated: number): ReportFile => ({ ...fileOf(report), updated });
 
 async function readReport(uid: string): Promise<{ report: OpenReport; stored: ReportFile } | null> {
   const file = await api.report.load(uid);
@@ -43,8 +39,8 @@ async function begin(study: StudyRecord): Promise<StudyReport> {
   if (!panel.templates.length) await fetchTemplates();
   const key = keyOfStudy(study);
   const begun = newReport(guessTemplate(panel.templates, study));
-  const read = (await readReport(study.uid)) ?? { report: begun, stored: storedAs(begun, 0) };
-  const held = { key, uid: study.uid, ...read, unsaved: false, waiting: null, wordFrames: new Set<string>() };
+  const { report, stored } = (await readReport(study.uid)) ?? { report: begun, stored: storedAs(begun, 0) };
+  const held = openDocument(key, study.uid, report, stored);
   openReports.set(key, held);
   return held;
 }
@@ -65,20 +61,11 @@ export function reportOf(study: StudyRecord): Promise<StudyReport> {
 export async function hearSaved(uid: string): Promise<void> {
   const held = openReports.get(uid);
   if (!held || held.unsaved) return;
-  const before = JSON.stringify(held.report);
+  const before = held.report;
   const read = await readReport(uid);
-  if (!read || held.unsaved || JSON.stringify(held.report) !== before) return;
-  Object.assign(held, read);
-  drawJoined(held);
-}
-
-/** What another window wrote shows here, around the caret. */
-export function drawJoined(held: StudyReport): void {
-  // They would bring back the text from before the other window's work.
-  forgetSteps(held);
-  if (held !== panel.shown) return;
-  keepingPlace(() => drawReplaced(held.report));
-  publishCurrent();
+  if (!read || held.unsaved || held.report !== before) return;
+  held.stored = read.stored;
+  takeOther(held, read.report);
 }
 
 /** Offers to turn the report to the study that the doctor looks at. */
@@ -106,9 +93,7 @@ export function showReport(held: StudyReport | null): void {
   if (held) reportOn(held.key);
   Object.assign(panel, { active: held ? firstSection(held.report) : 0, chosen: false });
   drawStudyLine();
-  ui.sections.scrollTop = 0;
-  renderSections();
-  renderTemplateName();
+  showSections();
   publishCurrent();
   if (held) bringTypedBack(held);
 }

@@ -6,8 +6,9 @@ import { openPopup } from '../../kit/popupWindow.ts';
 import { loadPref, savePref } from '../../kit/preferences/preferences.ts';
 import { saveNow } from '../editor/saving.ts';
 import { dropStrayCaret } from '../editor/sectionActions.ts';
-import { SETTINGS } from '../editor/state.ts';
-import { isOpen, TYPED_INTO, ui } from '../elements/elements.ts';
+import { showSections } from '../editor/sections.ts';
+import { panel, SETTINGS } from '../editor/state.ts';
+import { isOpen, isTypedInto, ui } from '../elements/elements.ts';
 import { closeReportMenu } from '../elements/menu.ts';
 import { ownWindowPlace } from './bounds.ts';
 import { place } from './placement.ts';
@@ -19,6 +20,7 @@ function move(put: (panel: HTMLElement) => void): void {
   const { scrollTop } = ui.sections;
   closeReportMenu();
   put(ui.root);
+  if (panel.shown) showSections();
   ui.status.textContent = '';
   place();
   ui.sections.scrollTop = scrollTop;
@@ -33,7 +35,7 @@ function keepPlace({ innerWidth, innerHeight, screenX, screenY }: Window): void 
 
 /** Of the viewer's keys only these two mean anything here. */
 function keyDown(event: KeyboardEvent): void {
-  if (event.defaultPrevented || event.repeat || (event.target as Element).closest?.(TYPED_INTO)) return;
+  if (event.defaultPrevented || event.repeat || isTypedInto(event.target)) return;
   const action = hotkeys.match(event);
   if ((action === 'report' || action === 'dictate') && runCommand(action)) event.preventDefault();
 }

@@ -16,14 +16,13 @@ import { inputTarget, insertText } from '../editor/insertText.ts';
 import { drawWaiting, insertLast, receiveMeasurement } from '../editor/measurements.ts';
 import { addToNotes, copyReport } from '../editor/output.ts';
 import { panelStudy } from '../editor/panelStudy.ts';
-import { changed, notePasted, parts, publishCurrent, saveNow } from '../editor/saving.ts';
+import { notePasted, parts, publishCurrent, saveNow } from '../editor/saving.ts';
 import { startSectionActions } from '../editor/sectionActions.ts';
 import { reveal } from '../editor/sections.ts';
 import { panel, SETTINGS } from '../editor/state.ts';
 import { startStruckText } from '../editor/struckText.ts';
-import { startTypingSteps } from '../editor/typingSteps.ts';
-import { snapshot, undoLast } from '../editor/undo.ts';
-import { isDetached, isOpen, leaveField, panelWindow, TYPED_INTO, tell, ui } from '../elements/elements.ts';
+import { startUndoKeys, undoLast } from '../editor/undo.ts';
+import { isDetached, isOpen, isTypedInto, leaveField, panelWindow, tell, ui } from '../elements/elements.ts';
 import { closeReportMenu } from '../elements/menu.ts';
 import { startHistory } from '../history/history.ts';
 import { plainText } from '../plainReport.ts';
@@ -37,7 +36,7 @@ import { fillEditBar } from './editBar.ts';
 import { layOut } from './layout.ts';
 import { drawMode, modeChanged, switchAssistant } from './modes.ts';
 import { startMoreMenu } from './moreMenu.ts';
-import { drawJoined, hearSaved, render, showReport, turnToActive } from './opening.ts';
+import { hearSaved, render, showReport, turnToActive } from './opening.ts';
 import { detach, dock, putIntoViewer } from './ownWindow.ts';
 import { place, startPlacement } from './placement.ts';
 import { followResult, putResult } from './programResults.ts';
@@ -108,10 +107,8 @@ async function addText(text: string, origin?: ResultOrigin): Promise<boolean> {
   await render(hide);
   // The results are those of the study that was active when they were handed over.
   if (!isOpen() || !study || panel.shown?.key !== keyOfStudy(study) || !inputTarget()) return false;
-  snapshot();
   if (origin) putResult(panel.shown, text, origin);
   else insertText(text);
-  changed();
   reveal(inputTarget());
   return true;
 }
@@ -119,7 +116,7 @@ async function addText(text: string, origin?: ResultOrigin): Promise<boolean> {
 /** Keys that write, and keys that press a button, are not for the viewer. */
 function keepKeys(event: KeyboardEvent): void {
   const target = event.target as HTMLElement;
-  const writes = target.closest(TYPED_INTO) !== null;
+  const writes = isTypedInto(target);
   if (writes || (target.matches('button') && (event.key === 'Enter' || event.key === ' '))) event.stopPropagation();
   if (writes && event.key === 'Escape') leaveField(target);
 }
@@ -142,7 +139,7 @@ function startControls(): void {
   ui.assistantSwitch.addEventListener('change', () => switchAssistant(ui.assistantSwitch.checked));
   startTypedPhrase();
   ui.root.addEventListener('keydown', keepKeys);
-  for (const event of ['sectionsDrawn', 'templateDrawn', 'modeChanged', 'refresh'] as const)
+  for (const event of ['shown', 'templateDrawn', 'modeChanged', 'refresh'] as const)
     reportEvents.on(event, drawControls);
   // Key images come and go in the notes.
   ui.root.addEventListener('pointerenter', drawFramesButton);
@@ -153,7 +150,6 @@ function startControls(): void {
 function followOtherWindows(): void {
   api.report.onSaved((uid) => void hearSaved(uid).catch(console.error));
   api.report.onPasted(notePasted);
-  reportEvents.on('joined', drawJoined);
   addEventListener('storage', ({ key }) => {
     if (key === SETTINGS.autotexts) renderAuto();
     if (key === SETTINGS.simple || key === SETTINGS.free || key === SETTINGS.side) modeChanged();
@@ -174,7 +170,7 @@ export function createPanel() {
   startSectionActions();
   startChoices();
   startStruckText();
-  startTypingSteps();
+  startUndoKeys();
   startFollowing();
   startPlacement();
   startMoreMenu();

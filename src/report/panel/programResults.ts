@@ -1,30 +1,28 @@
 /** Results of the analysis programs on their way into the reports of this window. */
 import type { StudyRecord } from '../../base/records/series.ts';
 import type { FollowedResult, ResultOrigin } from '../addToReport.ts';
+import { change } from '../document/changes.ts';
+import type { OpenReport } from '../editor/openReport.ts';
 import { addResult, replaceResult, sectionOfResult } from '../editor/results.ts';
-import { changed, changedUnseen, saveNow } from '../editor/saving.ts';
-import { collect, setActive, templateTextOf } from '../editor/sections.ts';
+import { saveNow } from '../editor/saving.ts';
+import { setActive, templateTextOf } from '../editor/sections.ts';
 import { panel, type StudyReport } from '../editor/state.ts';
-import { keepingPlace } from '../editor/typingSteps.ts';
-import { drawReplaced } from '../editor/undo.ts';
 import { tell } from '../elements/elements.ts';
 import { reportOf } from './opening.ts';
 
 /** A corrected result takes the place of the one that the same source gave before, however long ago. */
-export function putResult(
-  { report }: StudyReport,
-  text: string,
-  { section, about, source, finds }: ResultOrigin,
-): void {
-  collect();
+export function putResult(held: StudyReport, text: string, { section, about, source, finds }: ResultOrigin): void {
   const result = { source, finds, text: text.trim() };
-  if (!replaceResult(report, result)) {
-    const known = report.sections.map((one) => ({ ...one, x: templateTextOf(one) }));
-    const at = sectionOfResult(known, about, section);
-    if (at >= 0) setActive(at, { quiet: true, chosen: false });
-    addResult(report, result, panel.active);
-  }
-  keepingPlace(() => drawReplaced(report));
+  let isKnown = false;
+  const correct = (report: OpenReport) => {
+    isKnown = replaceResult(report, result);
+  };
+  change(held, correct, 'program');
+  if (isKnown) return;
+  const known = held.report.sections.map((one) => ({ ...one, x: templateTextOf(one) }));
+  const at = sectionOfResult(known, about, section);
+  if (at >= 0) setActive(at, { quiet: true, chosen: false });
+  change(held, (report) => addResult(report, result, panel.active));
 }
 
 /** The report of a study goes on with a result that it holds as it `was`. */
@@ -35,19 +33,17 @@ export async function followResult(
   { source, finds }: ResultOrigin,
 ): Promise<FollowedResult> {
   const held = await reportOf(study);
-  const isShown = held === panel.shown;
-  if (isShown) collect();
   const known = held.report.results.find((one) => one.source === source);
   if (!known) return 'none';
   if (known.text === text.trim()) return 'same';
   if (known.text !== was.trim()) return 'other';
-  if (!replaceResult(held.report, { source, finds, text: text.trim() })) return 'none';
-  if (!isShown) changedUnseen(held);
-  else {
-    keepingPlace(() => drawReplaced(held.report));
-    changed();
-    tell('Результат в описании изменён вслед за расчётом');
-  }
+  let isFound = false;
+  const correct = (report: OpenReport) => {
+    isFound = replaceResult(report, { source, finds, text: text.trim() });
+  };
+  change(held, correct, 'program');
+  if (!isFound) return 'none';
+  if (held === panel.shown) tell('Результат в описании изменён вслед за расчётом');
   // The window may be closing.
   await saveNow();
   return 'same';

@@ -4,17 +4,16 @@ import type { DraftRequest } from '../../base/records/report.ts';
 import { T } from '../../i18n/language.ts';
 import { app } from '../../viewer/display/app.ts';
 import { cloudGate } from '../cloud/consent.ts';
+import { change } from '../document/changes.ts';
 import { PickTemplate } from '../drafting/aiKb.ts';
 import { MAX_DICTATION } from '../drafting/local/plan.ts';
 import { isAtHand } from '../editor/atHand.ts';
 import { refreshPanel, reportEvents } from '../editor/extensions.ts';
 import { unfinishedTemplate } from '../editor/leaving.ts';
-import { invalidateVoice, type OpenReport } from '../editor/openReport.ts';
+import { noVoice } from '../editor/openReport.ts';
 import { panelStudy } from '../editor/panelStudy.ts';
-import { changed, changedUnseen } from '../editor/saving.ts';
-import { collect, renderSections, sectionView } from '../editor/sections.ts';
+import { sectionBlock } from '../editor/sections.ts';
 import { isSimple, panel, type StudyReport, shownTemplate, templateById } from '../editor/state.ts';
-import { snapshot } from '../editor/undo.ts';
 import { confirm } from '../elements/dialogs.ts';
 import { tell } from '../elements/elements.ts';
 import { modalityOf } from '../templates/guessTemplate.ts';
@@ -28,40 +27,41 @@ import { holdsText } from './keptDraft.ts';
 import { mergeAnswer } from './merge.ts';
 
 /** Reports whose draft came while the doctor was with another patient: it is told when they are shown again. */
-const finishedUnseen = new WeakSet<OpenReport>();
+const finishedUnseen = new WeakSet<StudyReport>();
 
 const FAILED = 'Не удалось собрать черновик. Исходный текст сохранён.';
 
 type Choice = Pick<DraftRequest, 'local' | 'voiceApproved'>;
 
-function fail(report: OpenReport, problem: string): void {
-  problems.set(report, problem);
+function fail(held: StudyReport, problem: string): void {
+  problems.set(held, problem);
   refreshPanel();
 }
 
 /** In the simple window the dictation's first words may name another template. False when the doctor has gone on. */
 async function pickTemplate(held: StudyReport): Promise<boolean> {
   const { text, source, addition } = draftInput();
-  if (!isSimple() || source !== 'raw' || addition || held.report.keepTpl) return true;
+  if (!isSimple() || source !== 'raw' || addition || held.keepTpl) return true;
   // Every template that a dictation can name says that an MRI was done.
   const study = panelStudy();
   if (!study || modalityOf(study) !== 'MR') return true;
   const before = held.report.tpl;
   const picked = PickTemplate(text, panel.templates, before, sexOf(study));
   // The doctor may have undone the switch.
-  if (!picked || held.report.switchedFrom === before) return true;
+  if (!picked || held.switchedFrom === before) return true;
   await applyTemplate(picked.id);
   if (!isAtHand(held)) return false;
-  if (held.report.tpl === picked.id) held.report.switchedFrom = before;
-  else held.report.keepTpl = true;
+  if (held.report.tpl === picked.id) held.switchedFrom = before;
+  else held.keepTpl = true;
   return canAssemble();
 }
 
-function isFit(report: OpenReport, { text, source }: DraftInput): boolean {
-  if (!report.sections.length || report.sections.some((_, i) => unfinishedTemplate(i))) return false;
+function isFit(held: StudyReport, { text, source }: DraftInput): boolean {
+  const { sections } = held.report;
+  if (!sections.length || sections.some((_, i) => unfinishedTemplate(i))) return false;
   if (text.length <= MAX_DICTATION) return true;
   fail(
-    report,
+    held,
     source === 'sections'
       ? 'Для одного запроса сократите текст в разделах до 6000 символов.'
       : 'Для одного запроса сократите текст в поле «Надиктовано» до 6000 символов.',
@@ -117,10 +117,9 @@ function tellDraft(extended: boolean): void {
 /** Also into a report that the doctor has left: a draft that only waited in memory would be lost with the window. */
 function putDraft(held: StudyReport, answer: AssembledDraft, input: DraftInput, selected: string): void {
   const { report } = held;
-  snapshot(held);
-  Object.assign(report, { alt: '', third: '', takes: [] });
+  held.voice = { ...noVoice(), raw: held.voice.raw };
   const kept = input.addition ? (input.kept ?? report.asm) : null;
-  report.asm = mergeAnswer({
+  const draft = mergeAnswer({
     answer,
     kept,
     selected,
@@ -128,17 +127,15 @@ function putDraft(held: StudyReport, answer: AssembledDraft, input: DraftInput, 
     sections: report.sections,
     entries: draftSections(report, templateById(report.tpl)),
     fromSections: input.source === 'sections',
-    fingerprint: (draft) => impressionSource(report, draft),
+    fingerprint: (merged) => impressionSource(report, merged),
   });
-  conclude(report);
+  conclude(report, draft);
+  change(held, (changed) => Object.assign(changed, { asm: draft }));
   if (held !== panel.shown) {
-    finishedUnseen.add(report);
-    changedUnseen(held);
+    finishedUnseen.add(held);
     return;
   }
-  renderSections();
-  changed();
-  sectionView(Math.min(...Object.keys(answer.secs).map(Number)))?.block.scrollIntoView({ block: 'start' });
+  sectionBlock(Math.min(...Object.keys(answer.secs).map(Number)))?.scrollIntoView({ block: 'start' });
   tellDraft(kept !== null);
 }
 
@@ -154,53 +151,54 @@ function takeAnswer(
   if (voiceConflicts.length) {
     // The sentences in dispute leave the dictation and wait for the doctor's choice.
     const earlier = input.addition ? report.raw.trim().slice(0, -draftInput(report).text.length) : '';
-    report.voiceConflicts.push(...voiceConflicts);
-    report.raw = (earlier + agreedText).trim();
-    invalidateVoice(report);
+    change(held, (changed) => {
+      changed.voiceConflicts.push(...voiceConflicts);
+      changed.raw = (earlier + agreedText).trim();
+    });
+    held.voice = noVoice();
   }
   if (answer && 'secs' in answer && (holdsText(answer) || answer.unclear.length || voiceConflicts.length)) {
     putDraft(held, answer, input, agreedText);
     return;
   }
-  if (voiceConflicts.length) held === panel.shown ? changed() : changedUnseen(held);
   const offline = answer && 'error' in answer && answer.error === 'offline';
-  fail(report, offline ? 'Нет связи с нейросетью. Проверьте интернет и нажмите «Собрать с AI» ещё раз' : FAILED);
+  fail(held, offline ? 'Нет связи с нейросетью. Проверьте интернет и нажмите «Собрать с AI» ещё раз' : FAILED);
 }
 
 async function run(held: StudyReport, local: boolean): Promise<void> {
   const { report } = held;
   const said = draftInput();
   const input = said.addition && report.asm ? { ...said, ...continued(said.text, report.asm, report.sections) } : said;
-  if (!isFit(report, input)) return;
-  const setting = { study: panelStudy()!, series: app.active?.series, template: shownTemplate(), local };
+  if (!isFit(held, input)) return;
+  const { voice } = held;
+  const setting = { study: panelStudy()!, series: app.active?.series, template: shownTemplate(), voice, local };
   const request = draftRequest(report, input, setting);
   const state = () => {
-    collect();
-    return JSON.stringify([report.tpl, report.raw.trim(), report.sections, report.asm?.secs]);
+    const { tpl, raw, sections, asm } = held.report;
+    return JSON.stringify([tpl, raw.trim(), sections, asm?.secs]);
   };
   const before = state();
-  const isShown = () => isAtHand(held) && held.report === report;
-  const stands = () => held.report === report && state() === before;
+  const stands = () => state() === before;
 
   drafting.asking = true;
   refreshPanel();
   const choice = local ? { local } : await askConsent(request);
   drafting.asking = false;
-  if (!choice || !stands() || (isShown() && isDictating())) return;
+  if (!choice || !stands() || (isAtHand(held) && isDictating())) return;
 
-  problems.delete(report);
-  assemblies.set(report, { since: Date.now(), local: choice.local });
+  problems.delete(held);
+  assemblies.set(held, { since: Date.now(), local: choice.local });
   refreshPanel();
   const { answer, agreement } = await requestDraft({ ...request, ...choice }, stands);
-  assemblies.delete(report);
+  assemblies.delete(held);
   if (stands()) takeAnswer(held, input, answer, agreement);
-  else fail(report, 'Описание изменилось во время обработки. Соберите черновик снова.');
+  else fail(held, 'Описание изменилось во время обработки. Соберите черновик снова.');
 }
 
 /** The shown report got its draft while another patient's was shown. */
 export function tellFinished(): void {
-  const report = panel.shown?.report;
-  if (report && finishedUnseen.delete(report) && report.asm) tellDraft(false);
+  const { shown } = panel;
+  if (shown && finishedUnseen.delete(shown) && shown.report.asm) tellDraft(false);
 }
 
 /** Never fails; what went wrong stands on the panel. */
@@ -208,19 +206,17 @@ export async function assemble(local: boolean): Promise<void> {
   // What still stands in the line for typed phrases was said, too.
   reportEvents.emit('leaving');
   const held = panel.shown;
-  collect();
   if (!held || !isAtHand(held) || !canAssemble() || !(await pickTemplate(held))) return;
   // Two calls in one turn of the page would both have come this far.
   if (!canAssemble()) return;
-  const { report } = held;
   try {
     await run(held, local);
   } catch (error) {
     console.error(error);
-    problems.set(report, FAILED);
+    problems.set(held, FAILED);
   } finally {
     drafting.asking = false;
-    assemblies.delete(report);
+    assemblies.delete(held);
     refreshPanel();
   }
 }

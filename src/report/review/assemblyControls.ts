@@ -7,7 +7,7 @@ import { extensions, reportEvents } from '../editor/extensions.ts';
 import type { OpenReport } from '../editor/openReport.ts';
 import { hasWork } from '../editor/sectionText.ts';
 import { isFree, isSimple, panel, SETTINGS, shownReport, shownTemplate } from '../editor/state.ts';
-import { button, panelDocument, setLabel, TYPED_INTO, ui } from '../elements/elements.ts';
+import { button, isTypedInto, panelDocument, setLabel, ui } from '../elements/elements.ts';
 import { assemble } from './assemble.ts';
 import type { DraftInput } from './draftRequest.ts';
 import {
@@ -56,7 +56,7 @@ function buttonLabel(report: OpenReport | undefined): string {
   const assembly = assemblyNow();
   if (assembly) return assembly.local ? 'Собираю черновик' : 'Обрабатываю с AI';
   if (!canUseCloud()) return 'Собрать на компьютере';
-  if (report && problems.has(report)) return 'Повторить с AI';
+  if (problems.has(panel.shown!)) return 'Повторить с AI';
   return report?.asm ? 'Дополнить с AI' : 'Собрать с AI';
 }
 
@@ -72,10 +72,11 @@ function drawStage(report: OpenReport | undefined, input: DraftInput): void {
   const { root } = ui;
   const isWritten = report && hasWork(report, shownTemplate()) && !extensions.dictation?.listening;
   const stage = !isSimple() ? '' : isAssembling() ? 'build' : isWritten ? 'done' : 'say';
-  const isStuck = report && isAtRest() && (report.voiceConflicts.length > 0 || problems.has(report) || hasInput(input));
+  const isStuck =
+    report && isAtRest() && (report.voiceConflicts.length > 0 || problems.has(panel.shown!) || hasInput(input));
   // Deleting the last letter must not take the field away from under the caret.
   const focused = panelDocument().activeElement;
-  const isWriting = isAtRest() && root.contains(focused) && focused?.matches(TYPED_INTO);
+  const isWriting = isAtRest() && root.contains(focused) && isTypedInto(focused);
   root.dataset.stage = stage;
   root.classList.toggle(
     'bare',
@@ -101,7 +102,7 @@ export function drawAssemblyControls(): void {
   assembleButton.disabled = !canAssemble(input);
   assembleButton.classList.toggle('primary', isFree() && Boolean(report?.raw.trim()));
   controls.hidden = isSimple() && (assembling || isDictating() || !hasInput(input));
-  setLabel(status, assembling ? buildHint() : ((report && problems.get(report)) ?? ''));
+  setLabel(status, assembling ? buildHint() : (problems.get(panel.shown!) ?? ''));
   status.classList.toggle('rep-problem', !assembling);
   drawAssemblyTime();
   drawStage(report, input);

@@ -43,7 +43,7 @@ export function impressionChanged(report: OpenReport, draft?: KeptDraft | null):
 export function impressionOffer(report: OpenReport, draft: KeptDraft): string {
   const { sections } = report;
   const at = conclusionAt(sections);
-  if (at < 0 || !draft.base || draft.secs[at] || entered(report, at) || tail(report)) return '';
+  if (at < 0 || !draft.base || draft.secs[at] || entered(report, at) || tail({ ...report, asm: draft })) return '';
   // Without another wording to offer, a doubt says that the doctor took something back.
   if (openDoubts(draft).some(({ maybe, why }) => !maybe && why === /* no-i18n */ 'смысл')) return '';
   if (draft.unclear.some(saysCorrection)) return '';
@@ -71,11 +71,10 @@ export function putConclusion(report: OpenReport, draft: KeptDraft, text: string
   draft.secs[conclusionAt(report.sections)] = text;
 }
 
-/** A checked draft gets its conclusion unasked, and anew, until the doctor touches it. The caller redraws. */
-export function conclude(report: OpenReport): void {
-  const draft = report.asm;
+/** A checked draft gets its conclusion unasked, and anew, until the doctor touches it. */
+export function conclude(report: OpenReport, draft: KeptDraft): void {
   const at = conclusionAt(report.sections);
-  if (!draft?.checked || at < 0 || (draft.secs[at] && draft.secs[at] !== draft.ownConcl)) return;
+  if (!draft.checked || at < 0 || (draft.secs[at] && draft.secs[at] !== draft.ownConcl)) return;
   if (draft.secs[at]) delete draft.secs[at];
   draft.ownConcl = impressionOffer(report, draft) || undefined;
   if (draft.ownConcl) putConclusion(report, draft, draft.ownConcl);

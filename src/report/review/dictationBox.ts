@@ -1,20 +1,19 @@
 /** The box of the free dictation: its text field above the sections, or the review of its draft below them. */
+import { commonEnds } from '../../base/commonEnds.ts';
 import type { KeptDraft } from '../../base/records/drafts.ts';
 import { el } from '../../kit/dom.ts';
+import { asOneStep, change, retype } from '../document/changes.ts';
 import { refreshPanel, reportEvents } from '../editor/extensions.ts';
-import { invalidateVoice, type OpenReport } from '../editor/openReport.ts';
-import { changed } from '../editor/saving.ts';
-import { sectionView } from '../editor/sections.ts';
+import { noVoice, type OpenReport } from '../editor/openReport.ts';
+import { sectionBlock } from '../editor/sections.ts';
 import { secPlain } from '../editor/sectionText.ts';
 import { isFree, isSimple, panel, shownReport } from '../editor/state.ts';
-import { snapshot } from '../editor/undo.ts';
 import { button, setLabel, ui } from '../elements/elements.ts';
 import { closeReportMenu } from '../elements/menu.ts';
 import { impressionOffer } from './conclusion.ts';
 import { drafting, isAssembling, isAtRest, problems } from './draftState.ts';
-import { insertDraftEditor } from './draftView.ts';
 import { conclusionAt } from './keptDraft.ts';
-import { markedText } from './marks.ts';
+import { markedOffer } from './marks.ts';
 import { insertImpression } from './reviewActions.ts';
 import { boxButton, briefNotes, type Note, reviewNotes, sectionCues, variantGroups } from './reviewNotes.ts';
 import { asmDone, takeDraft } from './takeDraft.ts';
@@ -60,14 +59,16 @@ function drawRawField(report: OpenReport): void {
   );
   rawField.readOnly = clear.disabled = isAssembling();
   // Typing keeps the two equal. A phrase dictated meanwhile has to show, or the next key would overwrite it.
-  if (rawField.value !== report.raw) {
-    rawField.value = report.raw;
-    rawField.scrollTop = rawField.scrollHeight;
-  }
+  if (rawField.value === report.raw) return;
+  // Behind what came or went there.
+  const caret = report.raw.length - commonEnds(rawField.value, report.raw).end;
+  rawField.value = report.raw;
+  rawField.setSelectionRange(caret, caret);
+  rawField.scrollTop = rawField.scrollHeight;
 }
 
 function offerCard(report: OpenReport, draft: KeptDraft, offer: string): Note[] {
-  const text = markedText(report, draft, conclusionAt(report.sections), offer);
+  const text = markedOffer(report, draft, conclusionAt(report.sections), offer);
   return [
     el(
       'header',
@@ -105,16 +106,16 @@ const decisionButtons = (): Note[] => [
 
 /** An empty section that a phrase may belong to gets an editor, so that the doctor can move the phrase there. */
 function openCueSections(report: OpenReport, draft: KeptDraft): void {
-  for (const { to } of sectionCues(report, draft)) {
-    if (to in draft.secs || secPlain(report.sections[to]!) || sectionView(to)?.block.matches('.has-draft')) continue;
-    draft.secs[to] = '';
-    insertDraftEditor(report, draft, to);
-  }
+  const lacking = sectionCues(report, draft).filter(
+    ({ to }) => !(to in draft.secs || secPlain(report.sections[to]!) || sectionBlock(to)?.matches('.has-draft')),
+  );
+  const opened = Object.fromEntries(lacking.map(({ to }) => [to, '']));
+  if (lacking.length) change(panel.shown!, ({ asm }) => Object.assign(asm!.secs, opened), 'screen');
 }
 
 function drawConfirmation(report: OpenReport | undefined): void {
   const asked = drafting.confirmation;
-  if (asked && (asked.report !== report || asked.draft !== report.asm || asked.raw !== report.raw))
+  if (asked && (asked.held !== panel.shown || asked.draft !== report?.asm || asked.raw !== report.raw))
     drafting.confirmation = null;
   const sentences = drafting.confirmation?.sentences ?? [drafting.obstacle].filter(Boolean);
   fill(
@@ -146,11 +147,12 @@ export function drawBox(): void {
   fill(decisions, isFull ? decisionButtons() : []);
 }
 
-function setRaw(report: OpenReport, raw: string): void {
-  invalidateVoice(report);
-  report.raw = raw;
-  problems.delete(report);
-  changed();
+function typeRaw(text: string): void {
+  const { shown } = panel;
+  if (!shown) return;
+  shown.voice = noVoice();
+  problems.delete(shown);
+  retype(shown, text);
 }
 
 export function startBox(): void {
@@ -159,16 +161,8 @@ export function startBox(): void {
     refreshPanel();
   };
   reportEvents.on('unfinished', tellObstacle);
-  for (const event of ['changed', 'replaced', 'sectionsDrawn'] as const)
+  for (const event of ['changed', 'replaced', 'shown'] as const)
     reportEvents.on(event, () => drafting.obstacle && tellObstacle(''));
-  rawField.addEventListener('input', () => {
-    const report = shownReport();
-    if (report) setRaw(report, rawField.value);
-  });
-  clear.addEventListener('click', () => {
-    const report = shownReport();
-    if (!report) return;
-    snapshot();
-    setRaw(report, '');
-  });
+  rawField.addEventListener('input', () => typeRaw(rawField.value));
+  clear.addEventListener('click', () => asOneStep(() => typeRaw('')));
 }

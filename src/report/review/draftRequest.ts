@@ -2,7 +2,7 @@
 import type { DraftRequest, DraftSection, ReportTemplate } from '../../base/records/report.ts';
 import type { SeriesRecord, StudyRecord } from '../../base/records/series.ts';
 import { namesOfPatient } from '../editor/namesOfPatient.ts';
-import { headingOf, type OpenReport } from '../editor/openReport.ts';
+import { headingOf, type OpenReport, type Voice } from '../editor/openReport.ts';
 import { judgeTemplate, withoutStruck } from '../editor/readyText.ts';
 import { enteredText, secPlain } from '../editor/sectionText.ts';
 import { templateLabel } from '../editor/templateLabel.ts';
@@ -21,6 +21,7 @@ interface Setting {
   /** Of the active viewport. */
   series?: SeriesRecord | null;
   template?: ReportTemplate;
+  voice: Voice;
   local: boolean;
 }
 
@@ -36,10 +37,10 @@ export function draftSections(report: OpenReport, template?: ReportTemplate, kep
 }
 
 export function draftRequest(report: OpenReport, input: DraftInput, setting: Setting): DraftRequest {
-  const { study, series, template, local } = setting;
+  const { study, series, template, voice, local } = setting;
   const fromSections = input.source === 'sections';
   const sections = draftSections(report, template, input.addition ? (input.kept ?? report.asm) : null);
-  const isRecorded = !fromSections && !input.addition && report.voiceRaw === report.raw;
+  const isRecorded = !fromSections && !input.addition && voice.raw === report.raw;
   return {
     study: study.uid,
     patient: namesOfPatient(study),
@@ -48,10 +49,10 @@ export function draftRequest(report: OpenReport, input: DraftInput, setting: Set
     said: input.text,
     group: template?.group ?? '',
     tpl: template?.name ?? '',
-    takes: isRecorded ? [...report.takes] : [],
+    takes: isRecorded ? [...voice.takes] : [],
     fromSections,
-    alt: fromSections ? '' : report.alt,
-    third: fromSections ? '' : report.third,
+    alt: fromSections ? '' : voice.alt,
+    third: fromSections ? '' : voice.third,
     ...(fromSections && { sectionInputs: sections.flatMap(({ own, x }, to) => (own ? [{ to, text: x }] : [])) }),
     sections,
     local,

@@ -4,7 +4,7 @@ import { extensions } from '../editor/extensions.ts';
 import type { OpenReport } from '../editor/openReport.ts';
 import { withoutUnfilled } from '../editor/readyText.ts';
 import { enteredText } from '../editor/sectionText.ts';
-import { shownReport, templateById } from '../editor/state.ts';
+import { panel, type StudyReport, shownReport, templateById } from '../editor/state.ts';
 import { TITLES } from '../plainReport.ts';
 import type { DraftInput } from './draftRequest.ts';
 import { lines, tail } from './keptDraft.ts';
@@ -13,7 +13,7 @@ export type DraftAction = 'accept' | 'copy' | 'save' | 'note';
 
 /** The doctor was warned; the same action on the same state goes through for a few seconds. */
 interface Confirmation {
-  report: OpenReport;
+  held: StudyReport;
   draft: KeptDraft | null;
   raw: string;
   action: DraftAction;
@@ -23,7 +23,7 @@ interface Confirmation {
 }
 
 /** The assemblies that run, one for each report. They go on while the doctor is with another patient. */
-export const assemblies = new WeakMap<OpenReport, { since: number; local: boolean }>();
+export const assemblies = new WeakMap<StudyReport, { since: number; local: boolean }>();
 
 export const drafting = {
   /** The consent questions are open. */
@@ -34,12 +34,12 @@ export const drafting = {
 };
 
 /** Why the last assembly of a report failed. */
-export const problems = new WeakMap<OpenReport, string>();
+export const problems = new WeakMap<StudyReport, string>();
 
 const SHORTEST_INPUT = 3;
 
 /** Of the shown report. */
-export const assemblyNow = () => assemblies.get(shownReport()!);
+export const assemblyNow = () => assemblies.get(panel.shown!);
 export const isAssembling = (): boolean => assemblyNow() !== undefined;
 export const isDictating = (): boolean => extensions.dictation?.busy ?? false;
 /** Nothing is on its way that would change the report. */

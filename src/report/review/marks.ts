@@ -10,10 +10,12 @@ import { secPlain } from '../editor/sectionText.ts';
 import { templateById } from '../editor/state.ts';
 import { openDoubts, standingWhole } from './keptDraft.ts';
 
-interface Mark {
+/** A stretch of a text that stands out. */
+export interface Mark {
   start: number;
   end: number;
-  look: Partial<HTMLElement>;
+  look: { className: string; title?: string };
+  /** What a click on it swaps. */
   doubt?: DraftDoubt;
 }
 
@@ -25,10 +27,7 @@ const OFTEN_MISHEARD = /* no-i18n */ /^[rq]\d/i;
 /** A disc that protrudes by centimetres was most likely said in millimetres. */
 const DISC_LESION = /* no-i18n */ /грыж|экструзи|протрузи/i;
 
-/** The doubt that a click on a mark swaps. */
-export const doubtOfMark = new WeakMap<Element, DraftDoubt>();
-
-export const isSpineReport = ({ tpl }: OpenReport): boolean => templateById(tpl)?.group === SPINE;
+const isSpineReport = ({ tpl }: OpenReport): boolean => templateById(tpl)?.group === SPINE;
 
 /** Sentences at the even places, the white space between them at the odd ones. */
 const splitSentences = (text: string) => text.split(/((?<=[.!?])\s+|\s*\n\s*)/);
@@ -38,11 +37,9 @@ const sentencesOf = (text: string) => splitSentences(text).filter((part) => part
 function withMarks(text: string, marks: Mark[], clip = false): (Node | string)[] {
   const nodes: (Node | string)[] = [];
   let at = 0;
-  for (const { start, end, look, doubt } of marks.sort((a, b) => a.start - b.start)) {
+  for (const { start, end, look } of marks.toSorted((a, b) => a.start - b.start)) {
     if (clip ? end <= at : start < at) continue;
-    const mark = el('span', look, text.slice(Math.max(start, at), end));
-    if (doubt?.maybe) doubtOfMark.set(mark, doubt);
-    nodes.push(text.slice(at, start), mark);
+    nodes.push(text.slice(at, start), el('span', look, text.slice(Math.max(start, at), end)));
     at = end;
   }
   return [...nodes, text.slice(at)];
@@ -69,26 +66,33 @@ function wordMarks(sentence: string, isSpine: boolean, made: string[]): Mark[] {
   });
 }
 
-/** A section's draft text: new sentences, places to check, and words that nobody said stand out. */
-export function markedText(report: OpenReport, draft: KeptDraft, index: number, text: string): (Node | string)[] {
+/** In a section's draft text new sentences, places to check, and words that nobody said stand out. */
+export function draftMarks(report: OpenReport, draft: KeptDraft, index: number, text: string): Mark[] {
   const section = report.sections[index]!;
   const old = new Set(sentencesOf(secPlain(section)).map(norm));
   const doubts = openDoubts(draft).filter(({ to }) => to === index || section.k === 'concl');
   const made = draft.warn.made?.map(low) ?? [];
-  return splitSentences(text)
-    .filter(Boolean)
-    .flatMap((part) => {
-      if (!part.trim()) return [part];
-      const isNew = !old.has(norm(part));
-      // The doubts of an earlier checked answer stay marked when a local one was added to it.
-      const marks = [
-        ...doubtMarks(part, doubts),
-        ...(draft.checked ? [] : wordMarks(part, isSpineReport(report), isNew ? made : [])),
-      ];
-      const nodes = withMarks(part, marks);
-      return isNew ? [el('span', { className: 'rep-new' }, ...nodes)] : nodes;
-    });
+  let end = 0;
+  return splitSentences(text).flatMap((part) => {
+    const at = end;
+    end += part.length;
+    if (!part.trim()) return [];
+    const isNew = !old.has(norm(part));
+    // The doubts of an earlier checked answer stay marked when a local one was added to it.
+    const marks = [
+      ...doubtMarks(part, doubts),
+      ...(draft.checked ? [] : wordMarks(part, isSpineReport(report), isNew ? made : [])),
+    ].map((mark) => ({ ...mark, start: at + mark.start, end: at + mark.end }));
+    return isNew ? [{ start: at, end, look: { className: 'rep-new' } }, ...marks] : marks;
+  });
 }
+
+/** An offered conclusion. All of it is new. */
+export const markedOffer = (report: OpenReport, draft: KeptDraft, index: number, text: string): (Node | string)[] =>
+  withMarks(
+    text,
+    draftMarks(report, draft, index, text).filter(({ look }) => look.className !== 'rep-new'),
+  );
 
 function dictatedConclusions(text: string, { speechParts, base }: KeptDraft): { start: number; end: number }[] {
   let from = 0;

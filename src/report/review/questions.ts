@@ -4,7 +4,7 @@ import { T } from '../../i18n/language.ts';
 import { templateDoubts } from '../editor/leaving.ts';
 import { textOf } from '../editor/markup.ts';
 import type { OpenReport } from '../editor/openReport.ts';
-import { isSimple } from '../editor/state.ts';
+import { isSimple, type StudyReport } from '../editor/state.ts';
 import { ui } from '../elements/elements.ts';
 import { saysCorrection, withCorrectionsJoined } from '../language/corrections.ts';
 import { sentencesOf } from '../language/forms.ts';
@@ -22,10 +22,10 @@ export interface Question {
 }
 
 /** The free dictation with which a report has left before: the doctor knows that it stays behind. */
-export const leftOut = new WeakMap<OpenReport, string>();
+export const leftOut = new WeakMap<StudyReport, string>();
 
 /** The corrections in the sections' text with which a report has left before. */
-export const keptCorrections = new WeakMap<OpenReport, string>();
+export const keptCorrections = new WeakMap<StudyReport, string>();
 
 /** «Киста справа 7 мм. Нет, слева.», as it was dictated or typed into a section. */
 export const correctionsIn = ({ sections }: OpenReport, taken?: KeptDraft | null): string =>
@@ -56,9 +56,10 @@ const NOT_ASSEMBLED =
   'В «Надиктовано» остался текст, который не войдёт в описание. Соберите черновик или нажмите ещё раз, чтобы продолжить без этого текста.';
 
 /** Why something would stay out of the report; empty when nothing would. */
-function staysBehind(report: OpenReport, accepting: boolean): string {
+function staysBehind(held: StudyReport, accepting: boolean): string {
+  const { report } = held;
   const { asm: draft, raw } = report;
-  if (!draft) return raw.trim() && leftOut.get(report) !== raw ? NOT_ASSEMBLED : '';
+  if (!draft) return raw.trim() && leftOut.get(held) !== raw ? NOT_ASSEMBLED : '';
   const leavesPhrases = report.voiceConflicts.length || draft.unclear.length || tail(report);
   if (!accepting)
     return leavesPhrases
@@ -82,13 +83,14 @@ const WHY_HELD: Record<Question['about'], string> = {
 };
 
 /** Why the paste key has nothing to give, in the interface's language; empty when copying would ask nothing. */
-export function whyHeld(report: OpenReport): string {
+export function whyHeld(held: StudyReport): string {
   if (isAssembling()) return T('Описание ещё собирается.');
-  const about = ui.typed.value.trim() ? 'words' : questionBefore(report, 'copy')?.about;
+  const about = ui.typed.value.trim() ? 'words' : questionBefore(held, 'copy')?.about;
   return about ? `${T(WHY_HELD[about])} ${T('Вернитесь к нему и нажмите «Копировать описание».')}` : '';
 }
 
-export function questionBefore(report: OpenReport, action: DraftAction): Question | null {
+export function questionBefore(held: StudyReport, action: DraftAction): Question | null {
+  const { report } = held;
   const draft = report.asm;
   const taken = takenAlong(report, action);
   if (draft && !holdsText(draft) && draft.unclear.length + report.voiceConflicts.length > 0)
@@ -104,12 +106,12 @@ export function questionBefore(report: OpenReport, action: DraftAction): Questio
     about,
     sentences: () => [...(isStale ? [STALE] : []), ...doubts(), ...sentences],
   });
-  const behind = staysBehind(report, taken !== null);
+  const behind = staysBehind(held, taken !== null);
   if (behind) return withOthers('words', behind);
   if (taken && needsReview(taken, action)) return withOthers('draft', COMPARE_FIRST);
   if (isStale) return withOthers('conclusion', 'Чтобы продолжить, нажмите ещё раз.');
   const corrections = correctionsIn(report, taken);
-  if (corrections && keptCorrections.get(report) !== corrections)
+  if (corrections && keptCorrections.get(held) !== corrections)
     return withOthers(
       'correction',
       'В тексте осталась поправка. Исправьте её или нажмите ещё раз, чтобы оставить:',

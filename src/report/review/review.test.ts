@@ -4,7 +4,7 @@ import type { KeptDraft } from '../../base/records/drafts.ts';
 import type { ReportSection } from '../../base/records/report.ts';
 import { previewText } from '../cloud/previewText.ts';
 import { takePhrase } from '../dictation/intake.ts';
-import { newReport } from '../editor/openReport.ts';
+import { newReport, noVoice } from '../editor/openReport.ts';
 import { readKeptDraft } from '../editor/savedDraft.ts';
 import { asmCheck, suggestionOffset, swapVariant } from './keptDraft.ts';
 import { mergeAnswer } from './merge.ts';
@@ -92,15 +92,15 @@ test('what the doctor types into a draft raises no warning, also after an additi
 });
 
 test('the other transcripts grow with the dictation, and are given up when too long', () => {
-  const report = { ...newReport(), voiceRaw: '' };
+  const held = { report: newReport(), voice: { ...noVoice(), raw: '' } };
   const heard = (text: string) => {
-    report.raw = `${report.raw} ${text}`.trim();
+    held.report.raw = `${held.report.raw} ${text}`.trim();
   };
-  takePhrase(report, { text: 'киста', alt: 'кисть', third: '' }, heard, '');
-  takePhrase(report, { text: 'слева', alt: '', third: 'справа' }, heard, '');
-  expect(report).toMatchObject({ voiceRaw: 'киста слева', alt: 'кисть слева', third: 'киста справа' });
-  takePhrase(report, { text: 'да', alt: 'а'.repeat(9000), third: '' }, heard, '');
-  expect(report).toMatchObject({ voiceRaw: undefined, alt: '', third: '', alternatesOverflow: true });
+  takePhrase(held, { text: 'киста', alt: 'кисть', third: '' }, heard, '');
+  takePhrase(held, { text: 'слева', alt: '', third: 'справа' }, heard, '');
+  expect(held.voice).toMatchObject({ raw: 'киста слева', alt: 'кисть слева', third: 'киста справа' });
+  takePhrase(held, { text: 'да', alt: 'а'.repeat(9000), third: '' }, heard, '');
+  expect(held.voice).toEqual({ ...noVoice(), alternatesOverflow: true });
 });
 
 test('the preview hides nothing of what is sent', () => {

@@ -1,126 +1,126 @@
 /** What the doctor can decide about a draft. Each decision is one undo step. */
 import type { DraftDoubt, EditSuggestion, KeptDraft } from '../../base/records/drafts.ts';
-import { extensions } from '../editor/extensions.ts';
+import { asOneStep, change } from '../document/changes.ts';
+import { typeInto } from '../document/view.ts';
+import { extensions, refreshPanel } from '../editor/extensions.ts';
 import { unfinishedTemplate } from '../editor/leaving.ts';
 import { htmlOf } from '../editor/markup.ts';
 import type { OpenReport } from '../editor/openReport.ts';
-import { changed } from '../editor/saving.ts';
-import { collect, renderSections } from '../editor/sections.ts';
-import { shownReport } from '../editor/state.ts';
-import { snapshot } from '../editor/undo.ts';
+import { sectionBlock } from '../editor/sections.ts';
+import { panel, shownReport } from '../editor/state.ts';
 import { openReportMenu } from '../elements/menu.ts';
 import { MENU_ICONS } from '../elements/menuIcons.ts';
 import { asSentence } from '../language/forms.ts';
 import { applyTemplate } from '../templates/startAnew.ts';
 import { conclude, impressionOffer, noteEdit, putConclusion } from './conclusion.ts';
 import { drafting, entered, isAssembling, isAtRest } from './draftState.ts';
-import { editorOf } from './draftView.ts';
 import { asmCheck, conclusionAt, lines, openDoubts, suggestionOffset, swapVariant } from './keptDraft.ts';
 
-/** The shown draft with the doctor's edits, unless it is being extended. */
-function underReview(): { report: OpenReport; draft: KeptDraft } | null {
-  const report = shownReport();
-  collect();
-  return report?.asm && !isAssembling() ? { report, draft: report.asm } : null;
-}
-
-function redraw(): void {
+/** Changes the draft under review, unless it is being extended. `section` is where the doctor looks next. */
+function review(edit: (draft: KeptDraft) => void, section?: number): void {
+  const { shown } = panel;
+  if (!shown?.report.asm || isAssembling()) return;
   drafting.confirmation = null;
-  renderSections();
-  changed();
+  change(shown, ({ asm }) => {
+    edit(asm!);
+    asmCheck(asm!);
+  });
+  if (section === undefined) return;
+  typeInto(section, 'draft');
+  sectionBlock(section)?.querySelector('.rep-draft-editor')?.scrollIntoView({ block: 'nearest' });
 }
 
-function showDraftChange(draft: KeptDraft, index: number): void {
-  asmCheck(draft);
-  redraw();
-  editorOf(index)?.focus({ preventScroll: true });
-  editorOf(index)?.scrollIntoView({ block: 'nearest' });
-}
-
-function placePhrase(report: OpenReport, index: number, phrase: string): void {
-  const [draft, section] = [report.asm, report.sections[index]!];
+function placePhrase(index: number, phrase: string): void {
+  const { report } = panel.shown!;
   // The template's own text is no finding, and may contradict the phrase.
-  const text = lines(draft?.secs[index] ?? entered(report, index), asSentence(phrase.trim(), '.!?…;'));
-  if (draft) {
-    draft.secs[index] = text;
-    noteEdit(report, draft, index);
-    showDraftChange(draft, index);
+  const text = lines(report.asm?.secs[index] ?? entered(report, index), asSentence(phrase.trim(), '.!?…;'));
+  if (report.asm) {
+    review((draft) => {
+      draft.secs[index] = text;
+      noteEdit(report, draft, index);
+    }, index);
     return;
   }
-  Object.assign(section, { said: htmlOf([text]), off: true });
-  if (section.impressionInput) section.impressionEdited = true;
-  redraw();
+  change(panel.shown!, ({ sections }) => {
+    const section = sections[index]!;
+    Object.assign(section, { said: htmlOf([text]), off: true });
+    if (section.impressionInput) section.impressionEdited = true;
+  });
 }
 
-/** Asks where a phrase belongs. `entry` is what leaves `list` for it: the phrase, or its group of variants. */
-export function chooseSection<T>(anchor: HTMLElement, phrase: string, list: () => T[] | undefined, entry: T): void {
-  const report = shownReport();
-  if (!report) return;
-  const draft = report.asm;
-  const rows = report.sections.map(({ t }, i) => ({ id: String(i), name: t, icon: MENU_ICONS.tpl, literal: true }));
+/** The phrases that wait for a section, or their groups of variants. */
+export type Waiting<T> = (report: OpenReport) => T[] | undefined;
+
+/** Asks where a phrase belongs. `entry` is what leaves the list for it: the phrase, or its group of variants. */
+export function chooseSection<T>(anchor: HTMLElement, phrase: string, list: Waiting<T>, entry: T): void {
+  const { shown } = panel;
+  if (!shown) return;
+  const rows = shown.report.sections.map(({ t }, i) => ({
+    id: String(i),
+    name: t,
+    icon: MENU_ICONS.tpl,
+    literal: true,
+  }));
   openReportMenu(anchor, rows, (id) => {
     const index = Number(id);
-    const at = list()?.indexOf(entry) ?? -1;
-    if (shownReport() !== report || report.asm !== draft || !isAtRest() || !report.sections[index]) return;
+    const at = list(shown.report)?.indexOf(entry) ?? -1;
+    if (panel.shown !== shown || !isAtRest() || !shown.report.sections[index]) return;
     if (at < 0 || unfinishedTemplate(index)) return;
-    snapshot();
-    list()!.splice(at, 1);
-    placePhrase(report, index, phrase);
+    asOneStep(() => {
+      change(shown, (report) => list(report)!.splice(at, 1));
+      placePhrase(index, phrase);
+    });
   });
 }
 
 export function skipVariants(group: string[]): void {
-  const report = shownReport();
-  if (!report?.voiceConflicts.includes(group) || !isAtRest()) return;
-  snapshot();
-  report.voiceConflicts = report.voiceConflicts.filter((other) => other !== group);
-  changed();
+  if (!shownReport()?.voiceConflicts.includes(group) || !isAtRest()) return;
+  change(panel.shown!, (report) => {
+    report.voiceConflicts = report.voiceConflicts.filter((other) => other !== group);
+  });
 }
 
 export function applySuggestion(suggestion: EditSuggestion): void {
-  const { report, draft } = underReview() ?? {};
-  const at = draft ? suggestionOffset(draft, suggestion) : -1;
-  if (!report || !draft || at < 0) return;
   const { to, was, now } = suggestion;
-  snapshot();
-  draft.secs[to] = draft.secs[to]!.slice(0, at) + now + draft.secs[to]!.slice(at + was.length);
-  draft.suggestions = draft.suggestions.filter((other) => other !== suggestion);
-  showDraftChange(draft, to);
+  const draft = shownReport()?.asm;
+  const at = draft ? suggestionOffset(draft, suggestion) : -1;
+  if (at < 0) return;
+  review((changed) => {
+    changed.secs[to] = changed.secs[to]!.slice(0, at) + now + changed.secs[to]!.slice(at + was.length);
+    changed.suggestions = changed.suggestions.filter((other) => other !== suggestion);
+  }, to);
 }
 
 /** `swap` writes the variant and keeps the doubt, so that the next click brings the first words back. */
 export function decideDoubt(doubt: DraftDoubt, decision: 'keep' | 'fix' | 'swap'): void {
-  const { report, draft } = underReview() ?? {};
-  if (!report || !draft || !openDoubts(draft).includes(doubt)) return;
-  snapshot();
-  if (decision !== 'keep') {
-    swapVariant(draft, doubt);
-    asmCheck(draft);
-    conclude(report);
-  }
-  if (decision !== 'swap') draft.doubts = draft.doubts.filter((other) => other !== doubt);
-  redraw();
+  const report = shownReport();
+  const at = report?.asm && openDoubts(report.asm).includes(doubt) ? report.asm.doubts.indexOf(doubt) : -1;
+  if (!report || at < 0) return;
+  review((draft) => {
+    if (decision !== 'keep') {
+      draft.doubts = structuredClone(draft.doubts);
+      swapVariant(draft, draft.doubts[at]!);
+      asmCheck(draft);
+      conclude(report, draft);
+    }
+    if (decision !== 'swap') draft.doubts.splice(at, 1);
+  });
 }
 
 /** The dictation had named another template; its words are drafted anew in the one before. */
 export async function bringTemplateBack(id: string): Promise<void> {
   if (!isAtRest()) return;
   await applyTemplate(id, true);
-  const report = shownReport();
-  if (report?.tpl !== id) return;
-  report.keepTpl = true;
+  const { shown } = panel;
+  if (shown?.report.tpl !== id) return;
+  shown.keepTpl = true;
   extensions.drafts?.assemble();
 }
 
 /** The doctor inserts exactly what was shown. */
-export function insertImpression(shown: string): void {
-  const { report, draft } = underReview() ?? {};
-  if (!report || !draft || !isAtRest()) return;
-  if (impressionOffer(report, draft) !== shown) {
-    redraw();
-    return;
-  }
-  snapshot();
-  putConclusion(report, draft, shown);
-  showDraftChange(draft, conclusionAt(report.sections));
+export function insertImpression(offered: string): void {
+  const report = shownReport();
+  if (!report?.asm || !isAtRest()) return;
+  if (impressionOffer(report, report.asm) !== offered) refreshPanel();
+  else review((draft) => putConclusion(report, draft, offered), conclusionAt(report.sections));
 }

@@ -4,14 +4,21 @@ import type { DraftDoubt, KeptDraft } from '../../base/records/drafts.ts';
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
 import type { OpenReport } from '../editor/openReport.ts';
-import { templateById } from '../editor/state.ts';
+import { panel, templateById } from '../editor/state.ts';
 import { templateLabel } from '../editor/templateLabel.ts';
 import { action } from '../elements/dialogs.ts';
 import { words } from '../elements/elements.ts';
 import { impressionChanged, STALE } from './conclusion.ts';
 import { entered, isAssembling, isAtRest } from './draftState.ts';
 import { conclusionAt, openDoubts, suggestionOffset, tail } from './keptDraft.ts';
-import { applySuggestion, bringTemplateBack, chooseSection, decideDoubt, skipVariants } from './reviewActions.ts';
+import {
+  applySuggestion,
+  bringTemplateBack,
+  chooseSection,
+  decideDoubt,
+  skipVariants,
+  type Waiting,
+} from './reviewActions.ts';
 
 export type Note = Node | string | false | undefined;
 
@@ -44,7 +51,7 @@ export function boxButton(label: string, run: () => unknown, className = '', ena
   return Object.assign(action(label, run, className), { disabled: !enabled });
 }
 
-function placeButton<T>(phrase: string, list: () => T[] | undefined, entry: T): HTMLElement {
+function placeButton<T>(phrase: string, list: Waiting<T>, entry: T): HTMLElement {
   const opener = boxButton('Выбрать раздел', () => chooseSection(opener, phrase, list, entry), '', isAtRest());
   opener.ariaHasPopup = 'menu';
   return opener;
@@ -97,7 +104,7 @@ export const variantGroups = (report: OpenReport): Note[] =>
       variants.map((variant) =>
         row(
           [words(variant)],
-          placeButton(variant, () => report.voiceConflicts, variants),
+          placeButton(variant, ({ voiceConflicts }) => voiceConflicts, variants),
         ),
       ),
     ),
@@ -187,7 +194,8 @@ function remarks({ std, miss }: KeptDraft): Note[] {
   ];
 }
 
-function switchedTemplate({ tpl, switchedFrom }: OpenReport): Note {
+function switchedTemplate({ tpl }: OpenReport): Note {
+  const switchedFrom = panel.shown?.switchedFrom;
   if (switchedFrom === undefined || switchedFrom === tpl || !templateById(switchedFrom)) return undefined;
   return row(
     [el('span', {}, 'Шаблон сменился: его назвала диктовка.'), words(` ${templateLabel(templateById(tpl))}`)],
@@ -227,7 +235,7 @@ export function reviewNotes(report: OpenReport, draft: KeptDraft, offer: string)
       draft.unclear.map((phrase) =>
         row(
           [words(phrase)],
-          placeButton(phrase, () => report.asm?.unclear, phrase),
+          placeButton(phrase, ({ asm }) => asm?.unclear, phrase),
         ),
       ),
     ),

@@ -7,7 +7,8 @@ import { markedSource } from './marks.ts';
 
 const title = el('h3', { className: 'rep-column-title' });
 const source = el('div', { id: 'report-source', className: 'rep-source no-i18n', tabIndex: 0 });
-const draftTitle = el('h3', { className: 'rep-column-title' }, 'Черновик по разделам');
+/** Above the sections. */
+export const draftTitle = el('h3', { className: 'rep-column-title' }, 'Черновик по разделам');
 
 /** What is drawn, so that a redraw after each keystroke leaves the scroll position and the selection alone. */
 let drawn = { text: '', marks: '' };
@@ -17,11 +18,9 @@ export function drawOriginal(): void {
   const column = ui.slots.sourceColumn;
   if (!draft) {
     column.replaceChildren();
-    draftTitle.remove();
     return;
   }
   if (!column.firstChild) column.append(title, source);
-  if (!draftTitle.isConnected) ui.sections.prepend(draftTitle);
   draftTitle.title = `Изменено разделов: ${Object.keys(draft.secs).length}, новое отмечено линией слева.`;
   setLabel(title, draft.said && draft.said === draft.rawBase ? 'Исходная диктовка' : 'Исходный текст');
 

@@ -2,14 +2,14 @@
 import type { ReportTemplate } from '../../base/records/report.ts';
 import { quoted } from '../../i18n/language.ts';
 import { loadPref, savePref } from '../../kit/preferences/preferences.ts';
+import { change } from '../document/changes.ts';
 import { autotexts, storeAutotexts } from '../editor/autotexts.ts';
 import { judgedTemplate } from '../editor/leaving.ts';
 import { textOf } from '../editor/markup.ts';
 import { namesOfPatient } from '../editor/namesOfPatient.ts';
 import { headingOf } from '../editor/openReport.ts';
 import { panelStudy } from '../editor/panelStudy.ts';
-import { changed } from '../editor/saving.ts';
-import { collect, renderTemplateName } from '../editor/sections.ts';
+import { renderTemplateName } from '../editor/sections.ts';
 import { fetchTemplates, panel, SETTINGS, shownReport, shownTemplate } from '../editor/state.ts';
 import { askText, confirm } from '../elements/dialogs.ts';
 import { tell } from '../elements/elements.ts';
@@ -64,7 +64,6 @@ const offeredName = (source?: ReportTemplate) =>
 export const saveAsTemplate = telling(NOT_STORED, async () => {
   const [report, source] = [shownReport(), shownTemplate()];
   if (!report?.sections.length) return;
-  collect();
   const judged = judgedTemplate();
   const patient = namesOfPatient(panelStudy());
   const sections = report.sections.map((section, i) => ({
@@ -79,9 +78,8 @@ export const saveAsTemplate = telling(NOT_STORED, async () => {
   if (source && id !== source.id) await api.report.setForm(id, { copyOf: source.id });
   // Beside a template that holds this patient's findings, they would count as ready text.
   if (shownReport() === report && !saysMore) {
-    report.tpl = id;
+    change(panel.shown!, (changed) => Object.assign(changed, { tpl: id }), 'program');
     renderTemplateName();
-    changed();
   }
   tell(`Шаблон сохранён: ${quoted(name)}`);
 });

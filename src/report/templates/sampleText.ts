@@ -1,5 +1,5 @@
 import type { ReportTemplate } from '../../base/records/report.ts';
-import { isSlot, piecesOfTemplate } from '../editor/markup.ts';
+import { isChoice, isSlot, piecesOfTemplate } from '../editor/markup.ts';
 import { sectionIndex } from '../editor/phrases.ts';
 
 /** How the template words the first of the named sections that has a text, as a sample of the doctor's style. */
@@ -7,6 +7,8 @@ export function sampleText(template: ReportTemplate | undefined, names: readonly
   const sections = template?.sections ?? [];
   const text = names.map((name) => sections[sectionIndex(sections, name)]?.x).find(Boolean) ?? '';
   return piecesOfTemplate(text)
-    .map((piece) => (typeof piece === 'string' ? piece : isSlot(piece) ? piece.tpl : piece.options[0]))
+    .map((piece) =>
+      typeof piece === 'string' ? piece : isSlot(piece) ? piece.tpl : isChoice(piece) ? piece.options[0] : piece.text,
+    )
     .join('');
 }

@@ -1,48 +1,50 @@
 /** A report begun anew, from another template or from its own. */
-import { extensions, isBusy } from '../editor/extensions.ts';
-import { firstSection, newReport, type OpenReport } from '../editor/openReport.ts';
-import { changed } from '../editor/saving.ts';
-import { collect } from '../editor/sections.ts';
+import { change } from '../document/changes.ts';
+import { extensions, isBusy, reportEvents } from '../editor/extensions.ts';
+import { firstSection, newReport, noVoice, type OpenReport } from '../editor/openReport.ts';
+import { renderTemplateName } from '../editor/sections.ts';
 import { hasWork } from '../editor/sectionText.ts';
 import { panel, shownReport, shownTemplate, templateById } from '../editor/state.ts';
-import { drawReplaced, snapshot } from '../editor/undo.ts';
 import { confirm } from '../elements/dialogs.ts';
 import { tell, ui } from '../elements/elements.ts';
 
 function replaceReport(report: OpenReport): void {
-  snapshot();
-  panel.shown!.report = report;
+  Object.assign(panel.shown!, { keepTpl: undefined, switchedFrom: undefined });
   Object.assign(panel, { active: firstSection(report), chosen: false });
+  change(panel.shown!, (before) => {
+    for (const name of Object.keys(before)) delete before[name as keyof OpenReport];
+    Object.assign(before, report);
+  });
   ui.sections.scrollTop = 0;
-  drawReplaced(report);
-  changed();
+  renderTemplateName();
+  reportEvents.emit('replaced', panel.shown!.report);
 }
 
 export function shownHasWork(): boolean {
-  collect();
   const report = shownReport();
   return report !== undefined && hasWork(report, shownTemplate());
 }
 
 /** The free dictation stays. Unless forced, the doctor is asked before any work is lost. */
 export async function applyTemplate(id: string, force = false): Promise<void> {
-  const [template, before] = [templateById(id), shownReport()];
-  if (!template || !before) return;
+  const [template, held] = [templateById(id), panel.shown];
+  if (!template || !held) return;
   const question = 'Начать описание заново по другому шаблону? Набранный текст и вставленные измерения будут стёрты.';
   if (!force && shownHasWork() && !(await confirm(question, 'Начать заново'))) return;
-  if (shownReport() !== before) return;
-  const { raw, voiceConflicts, alt, third } = before;
-  replaceReport({ ...newReport(template), raw, voiceConflicts, alt, third });
+  if (panel.shown !== held) return;
+  const { raw, rawMarkup, voiceConflicts } = held.report;
+  replaceReport({ ...newReport(template), raw, rawMarkup, voiceConflicts });
 }
 
 export const canRestart = (): boolean => shownTemplate() !== undefined && !isBusy();
 
 export async function restart(): Promise<void> {
-  const before = shownReport();
+  const before = panel.shown;
   if (!canRestart() || extensions.drafts?.asking) return;
   const question =
     'Начать описание заново? Текст, черновик AI и вставленные в описание измерения будут очищены. Выбранный шаблон сохранится. Вернуть текст можно кнопкой «Отменить».';
-  if (!(await confirm(question, 'Начать заново')) || shownReport() !== before || !canRestart()) return;
+  if (!(await confirm(question, 'Начать заново')) || panel.shown !== before || !canRestart()) return;
+  before!.voice = noVoice();
   replaceReport(newReport(shownTemplate()));
   tell('Описание начато заново. Вернуть прежнее можно кнопкой «Отменить»');
 }

@@ -2,12 +2,11 @@
 import type { ReportTemplate } from '../../base/records/report.ts';
 import { low } from '../../base/wordEdges.ts';
 import { el } from '../../kit/dom.ts';
-import { selectionIn } from '../editor/insertText.ts';
-import { collect } from '../editor/sections.ts';
+import { caret } from '../document/view.ts';
 import { fetchTemplates, panel, shownTemplate } from '../editor/state.ts';
 import { templateLabel } from '../editor/templateLabel.ts';
 import { action, openBox } from '../elements/dialogs.ts';
-import { panelDocument, STUDY_FIRST, tell, ui } from '../elements/elements.ts';
+import { panelDocument, STUDY_FIRST, tell } from '../elements/elements.ts';
 import { importTemplates } from './importTemplates.ts';
 import { applyTemplate } from './startAnew.ts';
 import { ownOf } from './templateList.ts';
@@ -38,17 +37,14 @@ export function openTemplates(): void {
     tell(STUDY_FIRST);
     return;
   }
-  collect();
   // The search field takes the caret, and a number slot is inserted where it was.
-  const caret = selectionIn(ui.sections)?.cloneRange();
-  const restoreCaret = () => {
-    if (!caret) return;
-    panelDocument().getSelection()?.removeAllRanges();
-    panelDocument().getSelection()?.addRange(caret);
-  };
+  const selection = panelDocument().getSelection();
+  const range = caret() && selection?.getRangeAt(0).cloneRange();
   const close = () => {
     box.close();
-    restoreCaret();
+    if (!range) return;
+    selection?.removeAllRanges();
+    selection?.addRange(range);
   };
 
   const search = el('input', {

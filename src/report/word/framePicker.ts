@@ -14,7 +14,7 @@ import { framesAnew, wordFrames } from './frames.ts';
 
 let openPicker: (Modal & { held: StudyReport }) | null = null;
 // Another patient's images may have come beneath it.
-reportEvents.on('sectionsDrawn', () => openPicker?.held !== panel.shown && openPicker?.close());
+reportEvents.on('shown', () => openPicker?.held !== panel.shown && openPicker?.close());
 
 /** One that was removed from the notes drops out by itself. */
 const selectedKeys = (held: StudyReport) => keysOf(held.uid).filter(({ id }) => held.wordFrames.has(id));

@@ -85,14 +85,15 @@ function samePlaces<M extends OtherMeasure>(
   return new Map(own.map((one, i) => [one, others[i]!]));
 }
 
-/** Sets the measures of vessels beside those of another study. `date` is the present study's. */
+/** Sets the measures of vessels beside those of another study. `date` is the present study's; `told` are some of its vessels. */
 export function compareRows(
   vessels: readonly ComparedVessel[],
   date: string,
   { meta, vessels: others }: VesselsHistoryEntry,
+  told = vessels,
 ): string[] {
   const years = yearsSince(date, meta.date);
-  return vessels.flatMap((vessel) => {
+  return told.flatMap((vessel) => {
     const { name, sameAs, measures } = vessel;
     if (!sameAs || only(vessels, (one) => one.sameAs === sameAs) !== vessel) return [];
     const there = only(others, (one) => one.name === sameAs)?.measures ?? [];

@@ -4,7 +4,7 @@ import type { VesselsHistoryEntry } from '../../../base/records/vessels.ts';
 import { thisSession } from '../../../reformat/curved/state.ts';
 import { compareRows, isEarlier, isLater } from '../core/comparison.ts';
 import { seriesMeta } from './saving.ts';
-import { state, vesselEvents } from './state.ts';
+import { state, type VesselEntry, vesselEvents } from './state.ts';
 
 export async function loadHistory(): Promise<void> {
   const { patient, study, date } = seriesMeta();
@@ -24,8 +24,8 @@ export async function loadHistory(): Promise<void> {
 export const isLaterStudy = ({ meta }: VesselsHistoryEntry): boolean => isLater(seriesMeta().date, meta.date);
 export const isEarlierStudy = ({ meta }: VesselsHistoryEntry): boolean => isEarlier(seriesMeta().date, meta.date);
 
-/** With the chosen study, in the window's language. */
-export function comparison(): string[] {
+/** With the chosen study, in the window's language; of all vessels, or of one. */
+export function comparison(vessel?: VesselEntry): string[] {
   const chosen = state.history[state.histI];
-  return chosen ? compareRows(state.vessels, seriesMeta().date, chosen) : [];
+  return chosen ? compareRows(state.vessels, seriesMeta().date, chosen, vessel && [vessel]) : [];
 }

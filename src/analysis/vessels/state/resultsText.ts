@@ -43,7 +43,8 @@ function comparedWith(other: VesselsHistoryEntry): string {
 function resultLines(vessel: MeasuredVessel | null, section: number): string[] {
   const lines = [...current().measures.map(({ line }) => T(line)), ...(vessel ? sectionLine(vessel, section) : [])];
   if (!lines.length) return [];
-  const rows = comparison();
+  // Each vessel is a result by itself, and a corrected one changes no other.
+  const rows = comparison(current());
   return [
     T(headOf(current().name)),
     ...lines,

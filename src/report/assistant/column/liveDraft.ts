@@ -4,10 +4,9 @@ import { isRecord } from '../../../base/isRecord.ts';
 import type { LiveAction, LiveDraft, Said } from '../../../base/records/assistant.ts';
 import type { KbPathology, KbRegion } from '../../../base/records/knowledgeBase.ts';
 import { T } from '../../../i18n/language.ts';
-import { changed } from '../../editor/saving.ts';
-import { reveal, sectionFor, sectionView } from '../../editor/sections.ts';
-import { activeSection, shownReport } from '../../editor/state.ts';
-import { snapshot } from '../../editor/undo.ts';
+import { asOneStep, type By, change } from '../../document/changes.ts';
+import { reveal, sectionBlock, sectionFor } from '../../editor/sections.ts';
+import { activeSection, panel, shownReport } from '../../editor/state.ts';
 import { DRAFT_FIRST, tell } from '../../elements/elements.ts';
 import { assistInsert } from '../../history/assistInsert.ts';
 import { capitalised } from '../../language/finishSentence.ts';
@@ -50,22 +49,17 @@ export function current(): Finding | null {
   return pathology ? { region, pathology, draft, choices: replay(draft.entries, pathology) } : null;
 }
 
-/** For an answer that was waited for. Undo, removing an entry and another study all put another record in its place. */
-export const isStillOpen = ({ draft }: Finding): boolean => current()?.draft === draft;
-
-/** After an entry changed in its place. */
-export const noteEdited = (): void => note('edited');
-
-function note(event: 'restarted' | 'edited'): void {
-  assistantEvents.emit(event);
-  changed();
-  redraw();
+/** For an answer that was waited for: the finding may have got more entries meanwhile, and lost none. */
+export function isStillOpen({ draft }: Finding): boolean {
+  const now = current()?.draft;
+  return now?.at === draft.at && draft.entries.every((entry) => now.entries.includes(entry));
 }
 
-function setLive(draft: LiveDraft | null, event: 'restarted' | 'edited'): void {
-  shownReport()!.live = draft;
+export function setLive(draft: LiveDraft | null, event: 'restarted' | 'edited', by?: By): void {
+  change(panel.shown!, (report) => Object.assign(report, { live: draft }), by);
   if (event === 'restarted') assistant.openRow = '';
-  note(event);
+  assistantEvents.emit(event);
+  redraw();
 }
 
 /** The doctor works in the column or on the image, while the text may stand outside the part of the report in sight. */
@@ -73,7 +67,7 @@ function revealText(ofConclusion: boolean): void {
   const finding = current();
   if (!finding) return;
   const conclusionAt = ofConclusion ? shownReport()!.sections.findIndex(({ k }) => k === 'concl') : -1;
-  reveal(sectionView(conclusionAt < 0 ? sectionFor(namesOf(finding)) : conclusionAt)?.block);
+  reveal(sectionBlock(conclusionAt < 0 ? sectionFor(namesOf(finding)) : conclusionAt));
 }
 
 /** These come from a click in the report, which must not move under the pointer. */
@@ -86,11 +80,9 @@ let entriesMade = 0;
 export function addAction(action: LiveAction, got = ''): string {
   const draft = current()?.draft;
   if (!draft) return '';
-  snapshot();
   const at = Date.now();
   const id = `${at}-${++entriesMade}`;
-  draft.entries.push({ ...action, id, at, got });
-  setLive(draft, 'edited');
+  setLive({ ...draft, entries: [...draft.entries, { ...action, id, at, got }] }, 'edited');
   if (!isMadeInText(action)) revealText(action.k === 'concl' || (action.k === 'say' && action.concl));
   return id;
 }
@@ -116,14 +108,13 @@ export function reword(id: string, { set, size, sizeAt, free }: Wording, got: st
     got: got || entry.got,
   };
   // No step of the doctor's: his undo takes back the phrase.
-  setLive({ ...draft, entries: draft.entries.map((one) => (one === entry ? worded : one)) }, 'edited');
+  setLive({ ...draft, entries: draft.entries.map((one) => (one === entry ? worded : one)) }, 'edited', 'program');
   return true;
 }
 
 export function removeEntry(id: string): void {
   const draft = current()?.draft;
   if (!draft) return;
-  snapshot();
   setLive({ ...draft, entries: draft.entries.filter((entry) => entry.id !== id) }, 'edited');
   tell('Убрано. Остальное на месте');
 }
@@ -148,8 +139,7 @@ export function start(id: string): boolean {
   const open = current();
   if (!region?.pathologies.some((one) => one.id === id) || !shownReport()) return false;
   if (open?.draft.p === id) return true;
-  if (!open?.draft.entries.length) snapshot();
-  else if (!settle(true)) return false;
+  if (open?.draft.entries.length && !settle(true)) return false;
   setLive({ region: region.region, p: id, entries: [], at: Date.now() }, 'restarted');
   revealText(false);
   return true;
@@ -178,10 +168,12 @@ export function settle(quiet = false, text?: string): boolean {
   const accepted = choices.concl === 'ok' ? wholeConclusion(finding) : null;
   const undecided = choices.concl === 'ok' ? undefined : confirmedConclusion(finding);
   const inserts = Boolean(body || accepted);
-  const title = inserts && assistInsert(namesOf(finding), body, accepted, pathology.name, undecided);
+  const title = asOneStep(() => {
+    const into = inserts && assistInsert(namesOf(finding), body, accepted, pathology.name, undecided);
+    if (into !== undefined) setLive(null, 'restarted');
+    return into;
+  });
   if (title === undefined) return false;
-  if (!inserts) snapshot();
-  setLive(null, 'restarted');
   if (quiet) return true;
   const left = waiting(pathology, choices).all;
   const done = T(`Текст помощника стал обычным текстом раздела «${title}»: его можно править руками`);
@@ -191,7 +183,6 @@ export function settle(quiet = false, text?: string): boolean {
 }
 
 export function drop(): void {
-  snapshot();
   setLive(null, 'restarted');
   tell('Помощник убран из описания. Вернуть можно кнопкой «Отменить»');
 }

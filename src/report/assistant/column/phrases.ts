@@ -26,8 +26,8 @@ import {
   type Finding,
   NOTHING_TO_CONFIRM,
   namesOf,
-  noteEdited,
   reword,
+  setLive,
   settle,
   start,
   tellOpened,
@@ -242,8 +242,7 @@ export function takeSize({ vals, angle, ref }: ReportMeasure): boolean {
   if (!room) return false;
   const values = vals.slice(0, room).map((value) => inUnit(value, unit));
   const text = sizesText(values, unit);
-  // The measurement is moved in its place, and the finding has to notice.
-  addAction({ k: 'meas', vals: values, ref: structuredClone(ref) }, text);
+  addAction({ k: 'meas', vals: values, ref }, text);
   tell(`Измерение встало в размеры помощника: ${text}`);
   return true;
 }
@@ -252,18 +251,19 @@ export function takeSize({ vals, angle, ref }: ReportMeasure): boolean {
 export function followSizes(followed: (value: Measured) => Measured): string {
   const finding = current();
   const unit = finding?.pathology.measure?.unit;
+  if (!finding || !unit) return '';
   let moved = '';
-  for (const entry of (unit && finding?.draft.entries) || []) {
-    if (entry.k !== 'meas' || !entry.ref) continue;
-    const now = followed(entry);
-    if (now === entry) continue;
-    entry.ref = structuredClone(now.ref);
-    if (!now.ref) continue;
-    entry.vals = now.vals.slice(0, entry.vals.length).map((value) => inUnit(value, unit!));
-    const got = sizesText(entry.vals, unit!);
+  const entries = finding.draft.entries.map((entry) => {
+    if (entry.k !== 'meas' || !entry.ref) return entry;
+    const now: Measured = followed(entry);
+    if (now === entry) return entry;
+    if (!now.ref) return { ...entry, ref: undefined };
+    const vals = now.vals.slice(0, entry.vals.length).map((value) => inUnit(value, unit));
+    const got = sizesText(vals, unit);
     if (got !== entry.got) moved = got;
-    entry.got = got;
-  }
-  if (moved) noteEdited();
+    return { ...entry, vals, got, ref: now.ref };
+  });
+  if (entries.some((entry, i) => entry !== finding.draft.entries[i]))
+    setLive({ ...finding.draft, entries }, 'edited', 'program');
   return moved;
 }

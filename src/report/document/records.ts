@@ -1,0 +1,205 @@
+/** A report as records, as files and the rest of the program know it: read from its document, and written into it. */
+import type { Node } from 'prosemirror-model';
+import type { Transaction } from 'prosemirror-state';
+import { commonEnds } from '../../base/commonEnds.ts';
+import type { KeptDraft } from '../../base/records/drafts.ts';
+import type { Markup, ReportSection } from '../../base/records/report.ts';
+import { exactText, isMeasured, isPassage, type Piece, piecesOf, textOf, tidyText } from '../editor/markup.ts';
+import type { OpenReport } from '../editor/openReport.ts';
+import { withKeptNumbers } from './keptNumbers.ts';
+import { markupOf, type Part, piecesIn, RECORDS, schema, textNode } from './schema.ts';
+
+type DraftRecord = Omit<KeptDraft, 'secs' | 'markup'>;
+type SectionRecord = Omit<ReportSection, 'said' | 'tpl'>;
+
+/** Where a text knows more than its words. */
+const knowsMore = (pieces: readonly Piece[]) => pieces.some((piece) => isMeasured(piece) || isPassage(piece));
+
+export const partOf = (section: Node, part: Part): Node | undefined =>
+  section.children.find(({ type }) => type.name === part);
+
+export const sectionsOf = (doc: Node): readonly Node[] => doc.children.filter(({ type }) => type.name === 'section');
+const dictationOf = (doc: Node): Node => doc.lastChild!;
+
+/** Nodes never change, and neither do their records: whoever compares two of them sees at once what is still the same. */
+function readOnce<R extends object>(read: (node: Node) => R): (node: Node) => R {
+  const known = new WeakMap<Node, R>();
+  return (node) => {
+    const record = known.get(node) ?? Object.freeze(read(node));
+    known.set(node, record);
+    return record;
+  };
+}
+
+const readSection = readOnce((section): ReportSection => {
+  const { t, ...record } = section.attrs.record as SectionRecord;
+  return {
+    ...record,
+    t: partOf(section, 'title')!.textContent.replace(/\s+/g, ' ').trim() || t,
+    said: markupOf(partOf(section, 'said')!),
+    tpl: markupOf(partOf(section, 'ready')!),
+  };
+});
+
+const lastDrafts = new WeakMap<DraftRecord, { texts: (Node | undefined)[]; draft: KeptDraft }>();
+
+function readDraft(doc: Node): KeptDraft | null {
+  const record = dictationOf(doc).attrs.draft as DraftRecord | undefined;
+  if (!record) return null;
+  const texts = sectionsOf(doc).map((section) => partOf(section, 'draft'));
+  const last = lastDrafts.get(record);
+  if (last && texts.length === last.texts.length && texts.every((text, i) => text === last.texts[i])) return last.draft;
+  const inSections = <T>(read: (text: Node) => T | undefined): Record<number, T> =>
+    Object.fromEntries(
+      texts.flatMap((text, i) => {
+        const value = text && read(text);
+        return value === undefined ? [] : [[i, value]];
+      }),
+    );
+  const markup = inSections((text) => (knowsMore(piecesIn(text)) ? markupOf(text) : undefined));
+  const draft: KeptDraft = Object.freeze({
+    ...record,
+    secs: Object.freeze(inSections((text) => tidyText(exactText(piecesIn(text))))),
+    ...(Object.keys(markup).length > 0 && { markup }),
+  });
+  lastDrafts.set(record, { texts, draft });
+  return draft;
+}
+
+/** What a document says. Nobody writes into these records: `change` does that. */
+export const recordsOf = readOnce((doc): OpenReport => {
+  const dictation = dictationOf(doc);
+  const said = piecesIn(dictation);
+  return {
+    ...(Object.fromEntries(RECORDS.map((name) => [name, dictation.attrs[name]])) as Omit<
+      OpenReport,
+      'sections' | 'raw' | 'asm'
+    >),
+    sections: Object.freeze(sectionsOf(doc).map(readSection)) as ReportSection[],
+    raw: exactText(said),
+    ...(knowsMore(said) && { rawMarkup: markupOf(dictation) }),
+    asm: readDraft(doc),
+  };
+});
+
+/** The markup of a text that is stored as words as well, unless these were changed since by a program that knows no markup. */
+const piecesOfText = (text: string, markup?: Markup): readonly Piece[] =>
+  markup !== undefined && textOf(markup) === tidyText(text) ? piecesOf(markup) : [text];
+
+export const draftPieces = ({ secs, markup }: KeptDraft, section: number): readonly Piece[] =>
+  piecesOfText(secs[section] ?? '', markup?.[section]);
+
+const sectionRecord = ({ said, tpl, ...record }: ReportSection): SectionRecord => record;
+
+const PARTS: readonly Part[] = ['title', 'said', 'draft', 'ready'];
+
+/** Tells whether a text of a section is still the same; undefined where it has none. */
+function wordingOf({ sections, asm }: OpenReport, index: number, part: Part): string | undefined {
+  const { t, said, tpl } = sections[index] ?? {};
+  const draft = asm?.secs[index] === undefined ? undefined : `${asm.markup?.[index]} ${asm.secs[index]}`;
+  return { title: t, said, draft, ready: tpl }[part];
+}
+
+function partNode({ sections, asm }: OpenReport, index: number, part: Part): Node {
+  const { t, said, tpl } = sections[index]!;
+  const pieces = { title: [t], said: piecesOf(said), draft: asm ? draftPieces(asm, index) : [], ready: piecesOf(tpl) };
+  return textNode(part, pieces[part]);
+}
+
+function draftRecord({ secs, markup, ...record }: KeptDraft): DraftRecord {
+  return record;
+}
+
+/** `before` is the document that it takes the place of. Texts with the same words stay as they are, with their typed blanks. */
+export function documentOf(report: OpenReport, before?: Node): Node {
+  const was = before && recordsOf(before);
+  const old = before ? sectionsOf(before) : [];
+  const written = (text: Node) => (before && text.type.name !== 'ready' ? withNumbers(text, before) : text);
+  const sections = report.sections.map((section, i) => {
+    const parts = PARTS.flatMap((part) => {
+      const wording = wordingOf(report, i, part);
+      if (wording === undefined) return [];
+      return (
+        (was && wordingOf(was, i, part) === wording && partOf(old[i]!, part)) || written(partNode(report, i, part))
+      );
+    });
+    return schema.nodes.section!.create({ record: sectionRecord(section) }, parts);
+  });
+  const isSaid = was?.raw === report.raw && was.rawMarkup === report.rawMarkup;
+  const said = isSaid
+    ? dictationOf(before!)
+    : written(textNode('dictation', piecesOfText(report.raw, report.rawMarkup)));
+  const records = {
+    ...before?.lastChild?.attrs,
+    ...Object.fromEntries(RECORDS.map((name) => [name, report[name]])),
+    draft: report.asm ? draftRecord(report.asm) : undefined,
+  };
+  return schema.node('doc', null, [...sections, schema.nodes.dictation!.create(records, said.content)]);
+}
+
+export const setRecord = (tr: Transaction, name: string, value: unknown): Transaction =>
+  tr.setNodeAttribute(tr.doc.content.size - dictationOf(tr.doc).nodeSize, name, value);
+
+const isSame = (one: unknown, other: unknown) => one === other || JSON.stringify(one) === JSON.stringify(other);
+
+/** Replaces only what differs, so that the caret and all marks around it stay. */
+function writeContent(tr: Transaction, at: number, was: Node, now: Node): void {
+  const start = was.content.findDiffStart(now.content);
+  const end = was.content.findDiffEnd(now.content);
+  if (start === null || !end) return;
+  // In «аа» and «ааа» the same letters count from both sides.
+  const overlap = Math.max(0, start - Math.min(end.a, end.b));
+  tr.replace(at + 1 + start, at + 1 + end.a + overlap, now.slice(start, end.b + overlap));
+}
+
+/** Makes one node of another, at its place. */
+function align(tr: Transaction, at: number, was: Node, now: Node): void {
+  if (was === now) return;
+  const types = ({ children }: Node) => children.map(({ type }) => type.name).join();
+  if (was.isTextblock) writeContent(tr, at, was, now);
+  else if (types(was) === types(now)) {
+    // From the end, so that the places before stay what they are.
+    let end = at + 1 + was.content.size;
+    for (const [i, child] of [...was.children.entries()].toReversed()) {
+      end -= child.nodeSize;
+      align(tr, end, child, now.children[i]!);
+    }
+  } else {
+    const { children } = was;
+    const kept = now.children.map((child) => children.find((one) => one.eq(child)) ?? child);
+    const { head, end: tail } = commonEnds(children, kept);
+    const place = (index: number) => children.slice(0, index).reduce((sum, { nodeSize }) => sum + nodeSize, at + 1);
+    tr.replaceWith(place(head), place(children.length - tail), kept.slice(head, kept.length - tail));
+  }
+  for (const [name, value] of Object.entries(now.attrs))
+    if (!isSame(value, was.attrs[name])) tr.setNodeAttribute(at, name, value);
+}
+
+/** Words that the program wrote have the measured numbers of the texts before. */
+function withNumbers(text: Node, doc: Node): Node {
+  const before = doc.children.flatMap((node) => (node.type.name === 'section' ? node.children : [node])).map(piecesIn);
+  if (!before.some((pieces) => pieces.some(isMeasured))) return text;
+  const own = piecesIn(text);
+  // What stands there as measured is found already.
+  const sources = before.map((pieces) =>
+    pieces.map((piece) => (own.some((one) => isSame(one, piece)) ? exactText([piece]) : piece)),
+  );
+  return textNode(
+    text.type.name as Part,
+    own.flatMap((piece) => (typeof piece === 'string' ? withKeptNumbers(piece, sources) : [piece])),
+  );
+}
+
+/** Makes the document say what the records say. */
+export const writeRecords = (tr: Transaction, now: OpenReport): void => align(tr, -1, tr.doc, documentOf(now, tr.doc));
+
+/** Other words for a section's title, or else for the free dictation. Its numbers stay measured where they still stand. */
+export function writeWords(tr: Transaction, words: string, section?: number): void {
+  const { doc } = tr;
+  let [text, at] = [dictationOf(doc), doc.content.size - dictationOf(doc).nodeSize];
+  if (section !== undefined) {
+    text = doc.child(section).firstChild!;
+    at = doc.children.slice(0, section).reduce((sum, { nodeSize }) => sum + nodeSize, 1);
+  }
+  writeContent(tr, at, text, textNode(text.type.name as Part, withKeptNumbers(words, [piecesIn(text)])));
+}

@@ -1,0 +1,157 @@
+/**
+ * What a report is made of. A section has its title, what the doctor said or typed, the same in a draft under review, and the
+ * template's ready text. In each stand words, measured numbers, choices, and the passages of analysis programs.
+ */
+import { Fragment, type Mark, type Node, Schema } from 'prosemirror-model';
+import type { Markup } from '../../base/records/report.ts';
+import {
+  type Choice,
+  choiceHtml,
+  exactText,
+  htmlOf,
+  isChoice,
+  isPassage,
+  isSlot,
+  type Passage,
+  type Piece,
+  slotHtml,
+} from '../editor/markup.ts';
+import type { Slot } from '../editor/slot.ts';
+
+/** The texts of a section. */
+export type Part = 'title' | 'said' | 'draft' | 'ready';
+
+/** Beside its texts a report has records that come back with undo, too. */
+export const RECORDS = ['tpl', 'live', 'log', 'results', 'voiceConflicts', 'handedOut'] as const;
+
+function elementOf(html: Markup): HTMLElement {
+  const inert = document.createElement('template');
+  inert.innerHTML = html;
+  return document.importNode(inert.content.firstElementChild as HTMLElement, true);
+}
+
+const absent = { default: undefined };
+const block = { isolating: true, selectable: false, toDOM: () => ['div', 0] as const };
+const field = { inline: true, group: 'inline', atom: true, selectable: false, draggable: false };
+
+export const schema = new Schema({
+  nodes: {
+    doc: { content: 'section* dictation?' },
+    section: { ...block, content: 'title said draft? ready', attrs: { record: { default: {} } } },
+    title: { ...block, content: 'text*', marks: '' },
+    said: { ...block, content: 'inline*' },
+    draft: { ...block, content: 'inline*' },
+    ready: { ...block, content: 'inline*' },
+    /** The free dictation, whose field stands beside the sections, and the records. */
+    dictation: {
+      ...block,
+      content: 'inline*',
+      // `draft` has no texts of its own, and `dictated` is for `dictatedSections.ts`.
+      attrs: Object.fromEntries([...RECORDS, 'draft', 'dictated'].map((name) => [name, absent])),
+    },
+    text: { group: 'inline' },
+    line: { inline: true, group: 'inline', selectable: false, leafText: () => '\n', toDOM: () => ['br'] },
+    slot: {
+      ...field,
+      attrs: { slot: {} },
+      leafText: ({ attrs }) => exactText([attrs.slot as Slot]),
+      toDOM: ({ attrs }) => elementOf(slotHtml(attrs.slot as Slot)),
+    },
+    choice: {
+      ...field,
+      attrs: { choice: {} },
+      leafText: ({ attrs }) => exactText([attrs.choice as Choice]),
+      toDOM: ({ attrs }) => elementOf(choiceHtml(attrs.choice as Choice)),
+    },
+  },
+  marks: {
+    /** What the doctor writes behind a passage is no part of it. */
+    passage: {
+      attrs: { source: {}, given: {} },
+      inclusive: false,
+      toDOM: ({ attrs }) => [
+        'span',
+        { class: 'rep-result', 'data-source': attrs.source as string, 'data-given': attrs.given as string },
+        0,
+      ],
+    },
+  },
+});
+
+const { line, slot, choice } = schema.nodes;
+
+function textNodes(text: string, marks: readonly Mark[] = []): Node[] {
+  const lines = text.split(/\r?\n/);
+  return lines.flatMap((run, i) => [
+    ...(i ? [line!.create(null, null, marks)] : []),
+    ...(run ? [schema.text(run, marks)] : []),
+  ]);
+}
+
+function nodesOf(piece: Piece): Node[] {
+  if (typeof piece === 'string') return textNodes(piece);
+  if (isSlot(piece)) return [slot!.create({ slot: piece })];
+  if (isChoice(piece)) return [choice!.create({ choice: piece })];
+  const { source, given, text } = piece;
+  return textNodes(text, [schema.mark('passage', { source, given })]);
+}
+
+export const contentOf = (pieces: readonly Piece[]): Fragment => Fragment.from(pieces.flatMap(nodesOf));
+
+/** How many places a piece takes in the document. */
+export const sizeOf = (piece: Piece): number =>
+  typeof piece === 'string' ? piece.length : isPassage(piece) ? piece.text.length : 1;
+
+/** Where a character of the pieces' text stands in the document; within a field that is before it, or behind it for an end. */
+export function placeInText(pieces: readonly Piece[], character: number, isEnd = false): number {
+  let [place, left] = [0, character];
+  for (const piece of pieces) {
+    const { length } = exactText([piece]);
+    if (left < length) return place + (sizeOf(piece) === length ? left : Number(isEnd && left > 0));
+    left -= length;
+    place += sizeOf(piece);
+  }
+  return place;
+}
+
+function addNode(pieces: Piece[], node: Node): void {
+  const field = (node.attrs.slot ?? node.attrs.choice) as Slot | Choice | undefined;
+  if (field) {
+    pieces.push(field);
+    return;
+  }
+  const text = node.type === line ? '\n' : node.text!;
+  const passage = node.marks[0]?.attrs as Omit<Passage, 'text'> | undefined;
+  const last = pieces.at(-1);
+  if (!passage && typeof last === 'string') pieces.splice(-1, 1, last + text);
+  else if (!passage) pieces.push(text);
+  else if (last && isPassage(last) && last.source === passage.source && last.given === passage.given)
+    pieces.splice(-1, 1, { ...last, text: last.text + text });
+  else pieces.push({ source: passage.source, given: passage.given, text });
+}
+
+/** Nodes never change, so each is read once. */
+const readNodes = new WeakMap<Node | Fragment, readonly Piece[]>();
+
+/** Of a text, or of a stretch of one. */
+export function piecesIn(text: Node | Fragment): readonly Piece[] {
+  const known = readNodes.get(text);
+  if (known) return known;
+  const pieces: Piece[] = [];
+  text.forEach((node) => {
+    addNode(pieces, node);
+  });
+  readNodes.set(text, pieces);
+  return pieces;
+}
+
+const writtenNodes = new WeakMap<Node, Markup>();
+
+export function markupOf(text: Node): Markup {
+  const known = writtenNodes.get(text) ?? htmlOf(piecesIn(text));
+  writtenNodes.set(text, known);
+  return known;
+}
+
+export const textNode = (type: Part | 'dictation', pieces: readonly Piece[], records?: object): Node =>
+  schema.nodes[type]!.create({ ...records }, contentOf(pieces));

@@ -1,0 +1,236 @@
+/** The report's text on the screen. The editor takes what the doctor types there; whoever else changes the report uses `changes.ts`. */
+import type { Node } from 'prosemirror-model';
+import { EditorState, type Selection, TextSelection, type Transaction } from 'prosemirror-state';
+import { Decoration, DecorationSet, EditorView, type NodeView, type ViewMutationRecord } from 'prosemirror-view';
+import { el } from '../../kit/dom.ts';
+import type { Piece } from '../editor/markup.ts';
+import { panel, type StudyReport } from '../editor/state.ts';
+import { button, panelDocument, ui } from '../elements/elements.ts';
+import { asOneStep, documentEvents, type } from './changes.ts';
+import { partOf, sectionsOf } from './records.ts';
+import { contentOf, type Part, schema } from './schema.ts';
+
+const CLASSES: Partial<Record<Part, string>> = {
+  said: 'rep-said',
+  draft: 'rep-draft rep-draft-editor',
+  ready: 'rep-tpl',
+};
+
+/** Classes and labels of a block tell how it is meant, and are no change of its text. */
+const isLook = ({ type }: ViewMutationRecord) => type === 'attributes';
+
+function sectionView(): NodeView {
+  const dom = el('section', { className: 'rep-section' });
+  return { dom, contentDOM: dom, update: ({ type }) => type.name === 'section', ignoreMutation: isLook };
+}
+
+/** The field of the title belongs to `sectionActions.ts`. */
+function titleView(node: Node): NodeView {
+  const title = el('h3', { className: 'rep-title no-i18n', spellcheck: false }, node.textContent);
+  const here = el('span', { className: 'rep-here' }, 'сюда идёт диктовка');
+  const dom = el('header', { contentEditable: 'false' }, title, here, button('', '', 'plain rep-off'));
+  return {
+    dom,
+    update(now) {
+      if (now.type !== node.type) return false;
+      if (title.textContent !== now.textContent) title.textContent = now.textContent;
+      return true;
+    },
+    stopEvent: always,
+    ignoreMutation: always,
+  };
+}
+
+const partView = (part: Part) => (): NodeView => {
+  const dom = el('div', {
+    className: `rep-part no-i18n ${CLASSES[part]}`,
+    role: 'textbox',
+    ariaMultiLine: 'true',
+    lang: 'ru',
+    spellcheck: part !== 'ready',
+  });
+  return { dom, contentDOM: dom, ignoreMutation: isLook };
+};
+
+/** Marks on the screen only. Each layer is drawn by whoever knows it, and moves along with the text. */
+export type Layer = 'template' | 'draft' | 'assistant';
+let marks = DecorationSet.empty;
+
+export const mark = (layer: Layer, from: number, to: number, attributes: Record<string, string>): Decoration =>
+  Decoration.inline(from, to, { nodeName: 'span', ...attributes }, { layer });
+
+const always = () => true;
+
+/** An element between the parts. The report's text knows nothing of it. */
+export function blockAt(layer: Layer, at: number, element: HTMLElement): Decoration {
+  element.contentEditable = 'false';
+  return Decoration.widget(at, element, { layer, side: -1, stopEvent: always, ignoreSelection: true });
+}
+
+export function drawMarks(layer: Layer, drawn: Decoration[]): void {
+  const before = marks.find(undefined, undefined, (spec) => spec.layer === layer);
+  if (!before.length && !drawn.length) return;
+  marks = marks.remove(before).add(view.state.doc, drawn);
+  view.updateState(view.state);
+}
+
+const breakLine = ({ state, dispatch }: EditorView) =>
+  dispatch(state.tr.replaceSelectionWith(schema.nodes.line!.create(), false).scrollIntoView());
+
+/** The first and the last place of the part with the caret. */
+function partAround({ $from }: Selection): { start: number; end: number } | undefined {
+  return $from.depth < 2 ? undefined : { start: $from.start(2), end: $from.end(2) };
+}
+
+/** No key joins one part with another, and the ends of a text are those of its part. */
+function keyDown(shown: EditorView, event: KeyboardEvent): boolean {
+  const { selection, doc, tr } = shown.state;
+  const part = partAround(selection);
+  if (!part) return false;
+  const isCommand = event.ctrlKey || event.metaKey;
+  if (event.key === 'Enter') breakLine(shown);
+  else if (event.code === 'KeyA' && isCommand)
+    shown.dispatch(tr.setSelection(TextSelection.create(doc, part.start, part.end)));
+  else if (isCommand && (event.key === 'Home' || event.key === 'End')) {
+    const head = event.key === 'Home' ? part.start : part.end;
+    shown.dispatch(tr.setSelection(TextSelection.create(doc, event.shiftKey ? selection.anchor : head, head)));
+  } else
+    return (
+      selection.empty &&
+      ((event.key === 'Backspace' && selection.from === part.start) ||
+        (event.key === 'Delete' && selection.from === part.end))
+    );
+  return true;
+}
+
+const sectionOf = ({ $from }: Selection) => ($from.depth < 2 ? undefined : $from.index(0));
+
+function typed(tr: Transaction): void {
+  if (panel.shown) type(panel.shown, tr, sectionOf(tr.selection));
+}
+
+const EMPTY = EditorState.create({ schema });
+
+function createView(): EditorView {
+  return new EditorView(
+    { mount: ui.sections },
+    {
+      state: panel.shown?.state ?? EMPTY,
+      dispatchTransaction: typed,
+      decorations: () => marks,
+      editable: () => panel.shown !== null,
+      // The focus stays with the whole text, so this tells a screen reader where the caret is.
+      attributes: ({ selection }) => ({
+        role: 'textbox',
+        'aria-multiline': 'true',
+        'aria-label': selection.$from.depth < 2 ? '' : selection.$from.node(1).firstChild!.textContent,
+      }),
+      nodeViews: {
+        section: sectionView,
+        title: titleView,
+        said: partView('said'),
+        draft: partView('draft'),
+        ready: partView('ready'),
+        dictation: () => ({
+          dom: el('div', { hidden: true }),
+          update: ({ type }) => type.name === 'dictation',
+          ignoreMutation: always,
+        }),
+      },
+      createSelectionBetween: (_, $anchor, $head) =>
+        $anchor.depth < 2 || $head.sameParent($anchor)
+          ? null
+          : TextSelection.create(
+              $anchor.doc,
+              $anchor.pos,
+              Math.max($anchor.start(2), Math.min($anchor.end(2), $head.pos)),
+            ),
+      handleKeyDown: keyDown,
+    },
+  );
+}
+
+let view: EditorView;
+
+/** Another report is shown, or none, or the panel has moved into another window's page. */
+export function startView(): void {
+  view?.destroy();
+  marks = DecorationSet.empty;
+  view = createView();
+}
+
+let written: Element | null = null;
+
+/** The part with the caret has no focus of its own to be seen by. */
+function showWritten(): void {
+  const part = partAround(view.state.selection);
+  const element = part ? (view.nodeDOM(part.start - 1) as Element | null) : null;
+  if (element === written) return;
+  written?.classList.remove('written');
+  element?.classList.add('written');
+  written = element;
+}
+
+documentEvents.on('applied', (held: StudyReport, tr) => {
+  if (held !== panel.shown) return;
+  marks = marks.map(tr.mapping, tr.doc);
+  view.updateState(held.state);
+  showWritten();
+});
+
+export interface Place {
+  from: number;
+  to: number;
+}
+
+/** Where a part of the shown report stands, from its first to its last character. */
+export function placeOf(section: number, part: Part): Place | undefined {
+  const sections = panel.shown ? sectionsOf(panel.shown.state.doc) : [];
+  const node = sections[section];
+  const text = node && partOf(node, part);
+  if (!text) return undefined;
+  const before = [...sections.slice(0, section), ...node.children.slice(0, node.children.indexOf(text))];
+  const from = before.reduce((sum, { nodeSize }) => sum + nodeSize, 0) + 2;
+  return { from, to: from + text.content.size };
+}
+
+/** The doctor's caret or selection, as long as it stands in the text. The editor may not have heard of it yet. */
+export function caret(): Place | undefined {
+  const { anchorNode, anchorOffset = 0, focusNode, focusOffset = 0 } = panelDocument().getSelection() ?? {};
+  if (!anchorNode || !focusNode || !ui.sections.contains(anchorNode)) return undefined;
+  if (!view.hasFocus() || !ui.sections.contains(focusNode)) return view.state.selection;
+  const [one, other] = [view.posAtDOM(anchorNode, anchorOffset), view.posAtDOM(focusNode, focusOffset)];
+  return { from: Math.min(one, other), to: Math.max(one, other) };
+}
+
+/** In place of the selection, with the caret behind it. */
+export function replaceSelection(pieces: readonly Piece[]): void {
+  const { from, to } = caret()!;
+  const { tr } = view.state;
+  const content = contentOf(pieces);
+  tr.replaceWith(from, to, content);
+  tr.setSelection(TextSelection.create(tr.doc, from + content.size));
+  asOneStep(() => typed(tr.scrollIntoView()));
+}
+
+/** A field becomes words, and these are selected. */
+export function selectWords(at: number, words: string): void {
+  const { tr } = view.state;
+  tr.replaceWith(at, at + 1, contentOf([words]));
+  asOneStep(() => typed(tr.setSelection(TextSelection.create(tr.doc, at, at + words.length))));
+  view.focus();
+}
+
+/** The index of the section with the caret; undefined while it is nowhere. */
+export const sectionWithCaret = (): number | undefined => sectionOf(view.state.selection);
+
+/** The caret goes to the end of a part. */
+export function typeInto(section: number, part: Part): void {
+  const place = placeOf(section, part);
+  if (!place) return;
+  typed(view.state.tr.setSelection(TextSelection.create(view.state.doc, place.to)));
+  view.focus();
+}
+
+/** The place of a slot or a choice that stands on the screen. */
+export const placeOfField = (element: Element): number => view.posAtDOM(element, 0, -1);
