@@ -48,3 +48,29 @@ test('each window keeps its sections, its dictation and its switches', () => {
     'отёк слева',
   ]);
 });
+
+test('what two windows write at any places of one text stands there once, however their saves meet', () => {
+  let state = 7;
+  const random = (below: number) => {
+    state = (state * 1103515245 + 12345) % 2 ** 31;
+    return Math.floor((state / 2 ** 31) * below);
+  };
+  for (let round = 0; round < 300; round++) {
+    let disk = '';
+    const windows = ['киста', 'отёк'].map((name) => ({ name, own: '', stored: '', written: 0 }));
+    const save = (one: (typeof windows)[number]) => {
+      disk = joinText(one.stored, one.own, disk);
+      Object.assign(one, { own: disk, stored: disk });
+    };
+    for (let step = 0; step < 20; step++) {
+      const one = windows[random(2)]!;
+      const gaps = [...one.own.matchAll(/(?<= )|^|$/g)].map(({ index }) => index);
+      const at = gaps[random(gaps.length)]!;
+      if (random(5) < 2) save(one);
+      else one.own = `${one.own.slice(0, at)}${one.name}${one.written++}${random(3) ? '' : '.'} ${one.own.slice(at)}`;
+    }
+    for (const one of [...windows, windows[0]!]) save(one);
+    const words = windows.flatMap(({ name, written }) => Array.from({ length: written }, (_, i) => `${name}${i}`));
+    expect(disk.split(/[. ]+/).filter(Boolean).toSorted()).toEqual(words.toSorted());
+  }
+});
