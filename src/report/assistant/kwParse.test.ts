@@ -119,6 +119,12 @@ test.each([
   expect(chosen.join(', ')).toBe(understood);
 });
 
+test('the number of a level is no size', () => {
+  const listhesis = shipped('spine.listhesis');
+  expect(kwParse(listhesis, 'антелистез L4 на 5 мм').size).toBeNull();
+  expect(onlySize(listhesis, 'антелистез L4 на 5 мм')).toBe(5);
+});
+
 test('a percentage is read with its unit, and millimetres are none', () => {
   expect(kwParse(shipped('neck.stenosis'), 'семьдесят процентов').size).toEqual([70]);
   expect(onlySize(shipped('neck.stenosis'), 'стеноз на протяжении 12 мм')).toBeNull();

@@ -8,7 +8,8 @@ const NUMBER = '(\\d+(?:[.,]\\d+)?)';
 const UNIT = `\\s*((?:мм|см)${WORD_END}|миллиметр[а-я]*|сантиметр[а-я]*)`;
 const SIZE = `${NUMBER}(?:${UNIT})?`;
 const BY = '\\s*(?:на|[xх×])\\s*';
-const DIMENSIONS = new RegExp(`${SIZE}${BY}${SIZE}(?:${BY}${SIZE})?`);
+/** «Антелистез L4 на 5 мм» has one size. */
+const DIMENSIONS = new RegExp(`(?<![a-z\\d.,])${SIZE}${BY}${SIZE}(?:${BY}${SIZE})?`);
 /** The 8 of «12 8 мм» is no size of its own. */
 const WITH_UNIT = `(?<![\\d.,]|(?:^|[^a-zа-я\\d])\\d\\d )${NUMBER}`;
 

@@ -11,7 +11,7 @@ import { normalize } from '../../language/numbers.ts';
 import { goesOn, tellsOfOne } from '../../placing/anyReport.ts';
 import { isFinding, isStructure } from '../../placing/learned.ts';
 import { saysNormal } from '../../placing/normal.ts';
-import { isPreposition } from '../../placing/wordForms.ts';
+import { isAdjective, isPreposition } from '../../placing/wordForms.ts';
 import { wordsOf } from '../../placing/words.ts';
 import type { AssistChoices } from '../choices.ts';
 import { padded, saysAbsent } from '../denial.ts';
@@ -113,12 +113,9 @@ export const speaksOfAnother = (finding: Finding, phrase: string): boolean =>
   correctedWords(phrase) === phrase &&
   [isNextOfKind, turnsToOtherSide, isOtherFinding, isOfAnotherOrgan].some((isIt) => isIt(finding, phrase));
 
-/** Places alone tell of no finding: «левая почка» begins a remark, which may be a normal one. */
-const saysFinding = (pathology: KbPathology, phrase: string): boolean => {
-  const { set, size, sizeAt } = readOpening(pathology, phrase);
-  const isOther = pathology.signs.some(({ id, place }) => !place && id in set);
-  return size !== null || sizeAt !== undefined || isOther || wordsOf(phrase).some(isFinding);
-};
+/** «Левая почка» begins a remark: what is said next may be normal, or another finding. */
+const namesPlace = (phrase: string): boolean =>
+  wordsOf(phrase).some(isStructure) && wordsOf(phrase).every((word) => isStructure(word) || isAdjective(word));
 
 /**
  * What was said last beside the open finding, which stays open: its conclusion may still be asked for. «Контуры ровные» goes on
@@ -148,7 +145,8 @@ export function goesOnAside(finding: Finding, phrase: string): boolean {
     aside.says = isNormal(phrase) ? 'normal' : 'finding';
     return true;
   }
-  if (aside.says === 'finding') return !isNamed(pathology, phrase) && !openedBy(region, phrase);
+  if (namesPlace(phrase)) aside.says = 'place';
+  if (aside.says !== 'normal') return !isNamed(pathology, phrase) && !openedBy(region, phrase);
   if (sectionOf(phrase, aside.at) !== aside.at) return false;
   const { set, size, sizeAt } = readOpening(pathology, phrase);
   const isAnswer = size !== null || sizeAt !== undefined || Object.keys(set).length > 0;
@@ -157,9 +155,9 @@ export function goesOnAside(finding: Finding, phrase: string): boolean {
 
 /** Whether a phrase that speaks of something else has no card of its own. */
 export function isAside(finding: Finding, phrase: string): boolean {
-  const isOwn = !isNormal(phrase) && (isNextOfKind(finding, phrase) || openedBy(finding.region, phrase) !== null);
-  if (isOwn) return false;
-  const says = isNormal(phrase) ? 'normal' : saysFinding(finding.pathology, phrase) ? 'finding' : 'place';
+  const isNext = isNextOfKind(finding, phrase) && !isOtherFinding(finding, phrase);
+  if (!isNormal(phrase) && (isNext || openedBy(finding.region, phrase) !== null)) return false;
+  const says = isNormal(phrase) ? 'normal' : namesPlace(phrase) ? 'place' : 'finding';
   aside = { of: finding.draft.at, at: sectionOf(phrase, sectionFor(namesOf(finding))), says };
   return true;
 }
