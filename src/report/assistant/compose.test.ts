@@ -55,6 +55,12 @@ const FIRST = 'Киста размерами 18 × 14,5 × 12 мм, с ровн�
 
 test.each<[string, LiveAction[], text: string, waits: number]>([
   ['nothing chosen', [], '', 3],
+  [
+    'words that the model has another wording for',
+    [said({ free: ['Стенка фестончатая.'], own: false, instead: 'Там фестоны.' })],
+    'Там фестоны.',
+    4,
+  ],
   ['two of three sizes', [{ k: 'meas', vals: [18, 14.5] }, ALL], 'Стенка тонкая.', 1],
   [
     'a named size, then the free slots',

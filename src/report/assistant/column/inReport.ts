@@ -28,15 +28,15 @@ function waitingPiece(text: Node | string, id = ''): HTMLElement {
   return marked('assist-waiting', 'Здесь нужен ваш выбор: щелчок покажет пункт', showRow, text);
 }
 
-function ownPhrase({ t, ok, of, i }: FreePhrase): HTMLElement[] {
+function ownPhrase({ t, ok, of, i, instead }: FreePhrase): HTMLElement[] {
   const confirm = () => {
     addAction({ k: 'freeok', of, i });
     tell('Фраза подтверждена вами');
   };
+  const own = (text: string) => el('span', { title: 'Ваши слова' }, words(text));
   return [
-    ok
-      ? el('span', { title: 'Ваши слова' }, words(t))
-      : marked('rep-offered', 'Так нейросеть записала ваши слова. Щелчок подтверждает', confirm, words(t)),
+    ...(instead && !ok ? [own(instead)] : []),
+    ok ? own(t) : marked('rep-offered', 'Так нейросеть записала ваши слова. Щелчок подтверждает', confirm, words(t)),
     removeMark('Убрать эту фразу', () => addAction({ k: 'freedel', of, i })),
   ];
 }
