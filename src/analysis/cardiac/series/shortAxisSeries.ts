@@ -5,7 +5,8 @@ import type { ImageRecord } from '../../../base/records/images.ts';
 import type { SeriesRecord, StudyRecord } from '../../../base/records/series.ts';
 import { LONGEST_BEAT_MS } from '../../../dicom/recognising/dynamics.ts';
 import { isHeartSeries } from '../../../viewer/workspace/cine/heart.ts';
-import { type PlaneCine, stackedCines } from './planeCines.ts';
+import { stackedCines } from './cineStacks.ts';
+import type { PlaneCine } from './planeCines.ts';
 import { hasInversion, phasesOf, placedImages, planeCosine, SAME_AXIS_COSINE, sortedAlongNormal } from './slices.ts';
 
 interface Phase {
