@@ -973,6 +973,7 @@ export const en = dictionary([
   ["ЗМА слева", "Left PCA"],
   ["ЗМА справа", "Right PCA"],
   ["За 0% принята фаза 1 (считается нативной — проверьте по протоколу). Значения — среднее по всему ROI.", "Phase 1 is taken as 0% (assumed to be pre-contrast: check the protocol). Values are means over the whole ROI."],
+  ["За 0% принята фаза 1. Значения — среднее по всему ROI.", "Phase 1 is taken as 0%. Values are means over the whole ROI."],
   ["За выбранный период и типы ничего нет. Показаны все даты и типы.", "Nothing for the chosen period and modalities. Showing all dates and modalities."],
   ["Завершите линию на том же срезе.", "Finish the line on the same slice."],
   ["Загружено из файла: шаблонов {0}, автотекстов {1}", "Loaded from the file: templates {0}, autotexts {1}"],
