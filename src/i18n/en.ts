@@ -3288,6 +3288,7 @@ export const en = dictionary([
   ["Стандарт: пациент, серия, срез. Без пациента: все надписи, кроме данных пациента. Базовые: срез и яркость. Клавиша ⇧A — по кругу.", "Standard: patient, series, slice. No patient data: everything except the patient’s details. Basic: slice and window/level. ⇧A cycles through them."],
   ["Станция", "Station"],
   ["Статус", "Status"],
+  ["Стенка ЛЖ обведена не на всех срезах: нет контура на {0}. Масса там взята по соседним срезам.", "The LV wall is not contoured on all slices: none on {0}. The mass there is taken from the neighbouring slices."],
   ["Стеноз", "Stenosis"],
   ["Стеноз 100%: окклюзия, просвета нет от {0} до {1} см{2}", "Stenosis 100%: occlusion, no lumen from {0} to {1} cm{2}"],
   ["Стеноз одним щелчком", "One-click stenosis"],

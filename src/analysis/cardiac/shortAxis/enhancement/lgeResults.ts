@@ -4,7 +4,7 @@ import { spacingOf } from '../../shared/view.ts';
 import { CELLS, cellCentre } from '../core/labels.ts';
 import { rayAngle, type SegmentValues, segmentMeans } from '../core/segments.ts';
 import { angleFrom } from '../core/sliceMarks.ts';
-import { type Analysis, areaOf, countedSlices, cropOn, imageAt, sliceAt } from '../state/analysis.ts';
+import { type Analysis, areaOf, countedSlices, cropOn, imageAt, sliceAt, upTo } from '../state/analysis.ts';
 import { skippedSlices, thicknessesOf } from '../state/discs.ts';
 import { stackWarnings } from '../state/missing.ts';
 import { segmentedSlices } from '../state/wallMaps.ts';
@@ -83,7 +83,8 @@ const REFUSALS = {
 
 /** What the enhancement was not looked for in. */
 export function coverageWarnings(a: Analysis): string[] {
-  const skipped = skippedSlices(a, 0, 'lv').map((z) => z + 1);
+  const bare = [...skippedSlices(a, 0, 'lv'), ...skippedSlices(a, 0, 'myo')];
+  const skipped = upTo(a.nz).flatMap((z) => (bare.includes(z) ? z + 1 : []));
   const told = skipped.length ? [`Не обведены срезы ${skipped.join(', ')}: усиление на них не оценено.`] : [];
   return [...stackWarnings(a), ...told];
 }

@@ -127,6 +127,15 @@ test('a slice that has lost its inner line takes the volume of its neighbours, a
   expect(functionLines(a, r).join()).toContain('нет контура на 4, 8.');
 });
 
+test('a slice that has lost its outer line takes the muscle of its neighbours, and is named', async () => {
+  const a = outlined(await readStudy(heartStudy(heartCine(small))));
+  const { mass } = results(a)!;
+  putSlice(a.labels[0]!, 3, applyRegion(sliceOf(a.labels[0]!, 3), 'epi', null));
+  const r = results(a)!;
+  expect(r.mass).toBeCloseTo(mass);
+  expect(functionLines(a, r).join()).toContain('Стенка ЛЖ обведена не на всех срезах: нет контура на 4.');
+});
+
 test.each([
   ['034Y', true],
   ['', true],

@@ -16,14 +16,14 @@ function isFilled(a: Analysis, t: number, z: number): boolean {
   return count > 0 && labelAt(slice, Math.floor(x / count), Math.floor(y / count)) === LBL.myo;
 }
 
-/** Slices without a contour of the ventricle that lie between others with one, or whose wall at the base is filled. */
-export function skippedSlices(a: Analysis, t: number, cavity: 'lv' | 'rv'): number[] {
-  const counts = (z: number) => (cavity === 'lv' ? counted(a, t, z) : !leftOut(a, t, z));
-  const outlined = upTo(a.nz).filter((z) => counts(z) && areaOf(a, t, z, cavity));
+/** Slices without a cavity or wall that lie between others with one, or whose wall at the base is filled. */
+export function skippedSlices(a: Analysis, t: number, label: keyof Volumes): number[] {
+  const counts = (z: number) => (label === 'rv' ? !leftOut(a, t, z) : counted(a, t, z));
+  const outlined = upTo(a.nz).filter((z) => counts(z) && areaOf(a, t, z, label));
   if (!outlined.length) return [];
   const [first, last] = [outlined[0]!, outlined.at(-1)!];
   const base = levelOf(a, first) < levelOf(a, last) ? first : last;
-  const isAtBase = (z: number) => cavity === 'lv' && levelOf(a, z) < levelOf(a, base) && isFilled(a, t, z);
+  const isAtBase = (z: number) => label === 'lv' && levelOf(a, z) < levelOf(a, base) && isFilled(a, t, z);
   return upTo(a.nz).filter((z) => counts(z) && !outlined.includes(z) && ((z > first && z < last) || isAtBase(z)));
 }
 
@@ -47,7 +47,7 @@ export function volumes(a: Analysis, t: number): Volumes {
   const isCounted = (z: number) => counted(a, t, z);
   return {
     lv: sum('lv', left, isCounted),
-    myo: sum('myo', left, isCounted),
+    myo: sum('myo', [...left, ...skippedSlices(a, t, 'myo')], isCounted),
     rv: sum('rv', right, (z) => !leftOut(a, t, z)),
   };
 }

@@ -2,7 +2,7 @@
 import { sortedAlongNormal } from '../../series/slices.ts';
 import { beatOf } from '../../shared/phaseMatch.ts';
 import { type Analysis, firstImage, framesOf, type KeyPhases, triggerTimes, upTo } from './analysis.ts';
-import { skippedSlices } from './discs.ts';
+import { skippedSlices, type Volumes } from './discs.ts';
 
 /** Slices behind which others are missing. */
 function gapsIn({ stacks, spacing }: Analysis): number[] {
@@ -45,13 +45,17 @@ export function scanWarnings(a: Analysis): string[] {
 }
 
 export function skippedWarnings(a: Analysis, { ed, es, rved, rves }: KeyPhases): string[] {
-  const skipped = (cavity: 'lv' | 'rv', phases: number[]) => {
-    const slices = upTo(a.nz).filter((z) => phases.some((t) => skippedSlices(a, t, cavity).includes(z)));
-    return slices.map((z) => z + 1).join(', ');
-  };
-  const [left, right] = [skipped('lv', [ed, es]), skipped('rv', [rved, rves])];
+  const without = (label: keyof Volumes, phases: number[]) =>
+    upTo(a.nz).filter((z) => phases.some((t) => skippedSlices(a, t, label).includes(z)));
+  const [left, right] = [without('lv', [ed, es]), without('rv', [rved, rves])];
+  const wall = without('myo', [ed]).filter((z) => !left.includes(z));
+  const named = (slices: number[]) => slices.map((z) => z + 1).join(', ');
   return [
-    left && `Полость ЛЖ обведена не на всех срезах: нет контура на ${left}. Объём там взят по соседним срезам.`,
-    right && `Полость ПЖ обведена не на всех срезах: нет контура на ${right}. Объём там взят по соседним срезам.`,
-  ].filter((text) => text !== '');
+    left.length > 0 &&
+      `Полость ЛЖ обведена не на всех срезах: нет контура на ${named(left)}. Объём там взят по соседним срезам.`,
+    wall.length > 0 &&
+      `Стенка ЛЖ обведена не на всех срезах: нет контура на ${named(wall)}. Масса там взята по соседним срезам.`,
+    right.length > 0 &&
+      `Полость ПЖ обведена не на всех срезах: нет контура на ${named(right)}. Объём там взят по соседним срезам.`,
+  ].filter((text) => typeof text === 'string');
 }
