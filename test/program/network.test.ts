@@ -89,7 +89,7 @@ test('a study that is measured while the rest of it arrives gets all its images 
   const port = await freePort();
   await page.evaluate((free) => api.net.setConfig({ enabled: true, port: free }), port);
   const series = ['T1', 'T2'].map((description) => ({ description, slices: 30, rows: 64, phantom: 100 }));
-  const { files } = await writeStudy(testFolder(), { uid: '1.2', series });
+  const { files } = await writeStudy(testFolder(), { uid: '1.2', description: 'Правое колено', series });
   // The slices of the middle come first.
   expect((await scu('storescu', port, [], files.slice(10, 20))).ok).toBe(true);
   await shows(page, '#toast', '10 изобр.');
@@ -145,11 +145,18 @@ test('a study that is measured while the rest of it arrives gets all its images 
   });
   expect(await viewer.run(({ Notes }) => Notes.flush())).toBe(true);
 
-  // The scanner corrects the name and sends all again: whoever reads the study goes on with the new data.
+  await viewer.run(() => localStorage.setItem('osr_report_simple', '0'));
+  await viewer.run(({ Report }) => Report.toggle(true));
+  await viewer.shows('#report-study', 'Правое колено');
+  expect(await viewer.run(({ Report }) => Report.text())).toContain('МРТ правого коленного сустава');
+
+  // The scanner corrects name and side, and sends all again: whoever reads the study goes on with the new data.
   const corrected = { uid: '1.2', patient: { name: 'Петрова^Анна' }, description: 'Левое колено', series };
   expect((await scu('storescu', port, [], (await writeStudy(testFolder(), corrected)).files)).ok).toBe(true);
   await viewer.shows('#status', 'Исследование пришло заново');
   await viewer.shows('#series', 'Петрова Анна');
+  await viewer.shows('#report-study', 'Левое колено');
+  expect(await viewer.run(({ Report }) => Report.text())).toContain('МРТ левого коленного сустава');
   expect(await viewer.run(({ app, measureList }) => [app.images.length, measureList(app.active!).length])).toEqual([
     60, 2,
   ]);

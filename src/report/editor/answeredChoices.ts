@@ -3,7 +3,7 @@ import type { StudyRecord } from '../../base/records/series.ts';
 import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
 import { asOneStep, type By } from '../document/changes.ts';
 import { choicesIn, type Field, setChoice } from '../document/fields.ts';
-import { answerTo } from './choices.ts';
+import { answerTo, areSides } from './choices.ts';
 import { contrast } from './contrast.ts';
 import { reportEvents } from './extensions.ts';
 import { saysTheSame } from './handedOut.ts';
@@ -33,13 +33,15 @@ function answered(
   return answer < 0 || answer === chosen ? undefined : { options, chosen: answer, auto: true };
 }
 
-function answerChoices(by?: By): void {
+export function answerChoices(by?: By, sidesAlone = false): void {
   const { shown } = panel;
   const study = panelStudy();
   if (!shown || !study || shown.key !== keyOfStudy(study)) return;
   const { raw, asm, sections } = shown.report;
   const choices = choicesIn(shown);
-  const open = choices.filter(({ value }) => !value.refused && !isPicked(value));
+  const open = choices.filter(
+    ({ value }) => !value.refused && !isPicked(value) && (!sidesAlone || areSides(value.options)),
+  );
   if (!open.length) return;
   // What the doctor chose tells as much as words: the study's name with its contrast is kept as a choice alone.
   const picked = choices.flatMap(({ value }) =>
@@ -60,7 +62,7 @@ export function startChoices(): void {
   reportEvents.on('changed', () => answerChoices());
   reportEvents.on('shown', () => {
     const report = shownReport();
-    // One that was handed out is not answered otherwise only because it is opened again.
-    if (!report?.handedOut || !saysTheSame(report.sections, report.handedOut)) answerChoices('screen');
+    // One that was handed out is not answered otherwise only because it is opened again, unless the side was corrected.
+    answerChoices('screen', Boolean(report?.handedOut && saysTheSame(report.sections, report.handedOut)));
   });
 }

@@ -87,6 +87,10 @@ function gradeSaid(options: readonly string[], said: string): number {
 
 const OTHER_NAMES = choiceWords.otherNames.map(({ said, named }) => [new RegExp(said, 'g'), named] as const);
 
+/** «Правого» or «левого» */
+export const areSides = (options: readonly string[]): boolean =>
+  options.every((option) => sideOf(low(option)) && !option.includes(' '));
+
 /** The index of the option that is known to hold; -1 for none. `next` is the text behind the choice. */
 export function answerTo(
   options: readonly string[],
@@ -94,11 +98,10 @@ export function answerTo(
   texts: readonly string[],
   study: StudyRecord,
 ): number {
-  const sides = options.map((option) => sideOf(low(option)));
-  if (options.every((option, i) => sides[i] && !option.includes(' '))) {
+  if (areSides(options)) {
     const part = spokenPart(/[а-я]+/.exec(low(next))?.[0] ?? '');
     const side = part && (spokenSide(texts, part) || studySide(study));
-    return side ? sides.indexOf(side) : -1;
+    return side ? options.findIndex((option) => sideOf(low(option)) === side) : -1;
   }
   if (options.every((option) => / плоскост/.test(option))) {
     const count = planes(study);

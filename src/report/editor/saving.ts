@@ -37,7 +37,7 @@ export const parts = (): ReportParts =>
   finishedParts(leavingSections(), loadPref(SETTINGS.head, ''), confirmedContent());
 
 /** The doctor has done nothing in it yet, on no day: nobody has read its ready text. */
-const isUntouched = ({ stored, unsaved }: StudyReport): boolean => !stored.updated && !unsaved;
+export const isUntouched = ({ stored, unsaved }: StudyReport): boolean => !stored.updated && !unsaved;
 
 /** The paste key gets what copying would give without a question, and never a text that is not on the screen. */
 export function publishCurrent(): void {

@@ -8,11 +8,12 @@ import { studyDay, studyLine } from '../../viewer/display/names.ts';
 import { shownStudy } from '../../viewer/display/openStudies.ts';
 import { monitorLink } from '../../viewer/workspace/monitors/monitorLink.ts';
 import { openDocument } from '../document/changes.ts';
+import { answerChoices } from '../editor/answeredChoices.ts';
 import { wantedKey } from '../editor/atHand.ts';
 import { extensions, reportEvents } from '../editor/extensions.ts';
 import { fileOf, firstSection, newReport, type OpenReport, reportOfFile } from '../editor/openReport.ts';
 import { panelStudy, reportOn } from '../editor/panelStudy.ts';
-import { openReports, publishCurrent, saveNow, takeOther } from '../editor/saving.ts';
+import { isUntouched, openReports, publishCurrent, saveNow, takeOther } from '../editor/saving.ts';
 import { showSections } from '../editor/sections.ts';
 import { fetchTemplates, panel, type StudyReport, templateById } from '../editor/state.ts';
 import { isOpen, setLabel, tell, ui } from '../elements/elements.ts';
@@ -75,6 +76,20 @@ function drawTurn(study: StudyRecord | undefined): void {
   ui.turn.hidden = !isApart;
   ui.study.parentElement?.classList.toggle('apart', isApart);
   if (isApart && active) setLabel(ui.turnDate, studyDay(active));
+}
+
+/** The study has another side or region, say. A report in which the doctor has done nothing begins anew. */
+export function followCorrection(study: StudyRecord): void {
+  if (isOpen()) drawStudyLine();
+  const held = openReports.get(keyOfStudy(study));
+  if (held && isUntouched(held)) {
+    const begun = newReport(guessTemplate(panel.templates, study));
+    held.stored = storedAs(begun, 0);
+    takeOther(held, begun);
+  } else if (held === panel.shown) {
+    answerChoices('program');
+    publishCurrent();
+  }
 }
 
 /** The line names the patient of the text below it, also while the next one's report is on its way. */

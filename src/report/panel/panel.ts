@@ -2,6 +2,7 @@
 
 import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
 import { statusText } from '../../kit/status/status.ts';
+import { viewerEvents } from '../../viewer/display/events.ts';
 import { redrawOthers, refreshUi } from '../../viewer/display/redraw.ts';
 import { monitorLink } from '../../viewer/workspace/monitors/monitorLink.ts';
 import type { ResultOrigin } from '../addToReport.ts';
@@ -36,7 +37,7 @@ import { fillEditBar } from './editBar.ts';
 import { layOut } from './layout.ts';
 import { drawMode, modeChanged, switchAssistant } from './modes.ts';
 import { startMoreMenu } from './moreMenu.ts';
-import { hearSaved, render, showReport, turnToActive } from './opening.ts';
+import { followCorrection, hearSaved, render, showReport, turnToActive } from './opening.ts';
 import { detach, dock, putIntoViewer } from './ownWindow.ts';
 import { place, startPlacement } from './placement.ts';
 import { followResult, putResult } from './programResults.ts';
@@ -179,6 +180,7 @@ export function createPanel() {
   startHistory();
   startAssistant();
   followOtherWindows();
+  viewerEvents.on('studyCorrected', followCorrection);
   // After everybody has drawn the other mode: it may show the report's text, or hide it.
   reportEvents.on('modeChanged', publishCurrent);
   addEventListener('beforeunload', () => void saveNow());

@@ -67,6 +67,8 @@ export interface ViewerEvents {
   viewReset: [];
   /** The doctor opened a study for reading, and all its files were read: features may point to what it holds. */
   studyOpened: [study: StudyRecord];
+  /** Images of an open study came again with other data, and its records tell that. */
+  studyCorrected: [study: StudyRecord];
   /** The doctor turned to a study, and its viewports are filled. */
   studyShown: [];
   /** The viewports are about to be given to another study, or to a comparison. */

@@ -142,6 +142,9 @@ async function renew(paths: string[], uid: string): Promise<number> {
     await loadStudies([uid]);
     reportOpen();
     refreshUi();
+    // Its series may have been made anew, and the study with them.
+    const corrected = openStudy(uid);
+    if (corrected) viewerEvents.emit('studyCorrected', corrected);
   }
   drawAll();
   return renewed;
