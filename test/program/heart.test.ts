@@ -99,7 +99,8 @@ test('each tool moves its own line, and undo takes it back', async () => {
     ['KeyP', () => drag([[90, 35], [100, 40], [100, 70], [90, 75]]), [0, 1]],
     ['KeyC', () => clicks([85, 35], [72, 45], [72, 65], [85, 75]), [-1, 1]],
     ['KeyT', () => drag([[90, 55], [102, 55]]), [0, 1]],
-    ['KeyH', () => drag([[70, 50], [190, 111]]), [1, -1]],
+    // No wall is left here, so the slice takes that of its neighbours.
+    ['KeyH', () => drag([[70, 50], [190, 111]]), [1, 0]],
   ];
   const lit = () =>
     page.$$eval('#vurare [data-tool][aria-pressed="true"]', (lit) => lit.map((tool) => tool.getAttribute('title')));
