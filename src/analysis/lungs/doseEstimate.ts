@@ -6,7 +6,6 @@ import type { SeriesRecord } from '../../base/records/series.ts';
 import { WORD_START } from '../../base/wordEdges.ts';
 import { areDistinct, groupBy } from '../../dicom/grouping/lists.ts';
 import { startOf } from '../../dicom/grouping/phaseTimes.ts';
-import { LONGEST_BEAT_MS } from '../../dicom/recognising/dynamics.ts';
 import { stepOf, thicknessesOf } from './sliceStep.ts';
 import { ctdiValues, isScan } from './sources.ts';
 
@@ -49,12 +48,15 @@ function upright(images: readonly ImageRecord[]): number | undefined {
   return sides.reduce((sum, side) => sum + Math.abs(side), 0);
 }
 
-/** Images of one place. Those of one heartbeat were computed from one scan. */
-function isOneBeat(images: readonly ImageRecord[]): boolean {
+/** Milliseconds: the next phase of contrast begins later. */
+const LONGEST_BREATH = 7000;
+
+/** Images of one place. The phases of a heartbeat or breath were computed from one scan. */
+function isOneScan(images: readonly ImageRecord[]): boolean {
   const triggers = images.map(({ triggerTime }) => triggerTime);
   const starts = images.map((image) => 1000 * (startOf({ images: [image] }) ?? Number.NaN));
   const times = areDistinct(triggers) ? triggers : starts;
-  return Math.max(...times) - Math.min(...times) <= LONGEST_BEAT_MS;
+  return Math.max(...times) - Math.min(...times) <= LONGEST_BREATH;
 }
 
 /** Fewer images than these are no scan by themselves, but a turn of the tube. */
@@ -75,7 +77,7 @@ function passesOf(images: readonly ImageRecord[]): ImageRecord[][] {
   const scans = [...groupBy(exposed, ({ acquisitionNumber }) => acquisitionNumber).values()];
   return (scans.every(({ length }) => length >= LEAST_SCAN) ? scans : [exposed]).flatMap((scan) => {
     const places = [...groupBy(scan, (image) => placeOf(image) ?? image).values()].map((place) =>
-      isOneBeat(place) ? place.slice(0, 1) : place,
+      isOneScan(place) ? place.slice(0, 1) : place,
     );
     const repeats = Math.max(...places.map(({ length }) => length));
     return Array.from({ length: repeats }, (_, i) => places.flatMap((place) => place[i] ?? []));

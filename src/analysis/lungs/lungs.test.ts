@@ -147,6 +147,8 @@ test.each<[string, SeriesDescription, number, number]>([
   ['of unlike slices', uneven, 11.6, 616],
   ['of two phases', scan5mm({ phases: 2 }), 20, 200],
   ['of a heartbeat’s phases, computed from one scan', scan5mm({ phases: 10, phaseSeconds: 0.08 }), 10, 100],
+  ['of a breath’s phases', scan5mm({ phases: 10, phaseSeconds: 0.5 }), 10, 100],
+  ['of a perfusion', scan5mm({ phases: 20, phaseSeconds: 2 }), 200, 2000],
   ['of two groups, one far from the other', twoGroups(200), 20, 200],
   ['of two groups, one over the other', twoGroups(-30, (slice) => (slice < 20 ? 1 : 2)), 20, 200],
 ])('the dose of a series %s is that of all its images, whichever part is shown', async (_, description, len, dlp) => {
