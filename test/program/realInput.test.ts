@@ -56,6 +56,9 @@ test('Enter and Space press what Tab has reached, and belong to the images after
   await page.keyboard.up('Shift');
   await page.keyboard.press('Enter');
   await viewer.until(({ app }) => app.tools.left === 'pan');
+  // The next buttons: zooming, scrolling and the menu of measurements, whose second entry is the open curve.
+  for (const key of ['Tab', 'Tab', 'Tab', 'Enter', 'ArrowDown', 'Enter'] as const) await page.keyboard.press(key);
+  await viewer.until(({ app }) => app.tools.left === 'openCurve');
   await page.click('[data-tool=wl]');
   await page.focus(pan);
   await page.keyboard.press('Enter');

@@ -16,6 +16,13 @@ interface MenuOptions {
   compareSeries?: boolean;
 }
 
+let opened: (menu: HTMLElement, button: HTMLElement) => void = () => {};
+
+/** `follow` hears of each menu that opens under a button. */
+export function followMenus(follow: typeof opened): void {
+  opened = follow;
+}
+
 export const isMenuOpen = (): boolean => !byId('menu').hidden;
 
 /** A second call for the same button closes the menu. `onPick` gets the id of the picked entry as text. */
@@ -41,6 +48,7 @@ export function openMenu(
     const row = (target as Element).closest<HTMLElement>('.menu-item:not(.disabled)');
     if (row) pick(menu, row, onPick);
   };
+  if (isButton(button)) opened(menu, button);
 }
 
 const isButton = (place: typeof anchor): place is HTMLElement => place instanceof HTMLElement;

@@ -1,4 +1,9 @@
-/** Enter and Space press a button that Tab has brought the focus to. After a press of the mouse they belong to the images. */
+/**
+ * Enter and Space press a button that Tab has brought the focus to, and a menu that opens then answers the keys. After a
+ * press of the mouse they belong to the images.
+ */
+import { followMenus } from '../../../kit/menu/dropdown.ts';
+import { menuKeys } from '../../../kit/menu/menuKeys.ts';
 
 const BUTTON = 'button, summary, a[href], [role="button"]';
 /** These take both keys however they got the focus. */
@@ -17,4 +22,5 @@ export function followFocus(): void {
     else if (key === 'Tab') byTab = true;
   };
   for (const type of ['pointerdown', 'keydown'] as const) addEventListener(type, note, true);
+  followMenus((menu, button) => byTab && menuKeys(menu, button, []));
 }
