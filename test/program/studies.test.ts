@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { testFolder } from '../programRig.ts';
 import { type SeriesDescription, writeStudy } from '../studies/study.ts';
 import { openViewer } from './openViewer.ts';
@@ -122,4 +122,19 @@ test('of very many studies the window opens the first, and the list of studies g
     '1.7.103',
   ]);
   await expect.poll(async () => (await program.studies.list()).length).toBe(105);
+});
+
+test('a study that was corrected where it lies shows the new data once it is asked for again', async () => {
+  const study = { uid: '1.2', series: [{ slices: 3, rows: 8 }] };
+  const viewer = await startViewer({ ...study, patient: { name: 'Иванова^Анна' } });
+  await viewer.shows('#series', 'Иванова Анна');
+  const files = await viewer.run(({ app }) => app.images.map(({ filePath }) => filePath!));
+  await writeStudy(join(files[0]!, '../..'), { ...study, patient: { name: 'Петрова^Анна' } });
+  await viewer.run((_, paths) => api.viewer.open(paths), files);
+  await viewer.shows('#series', 'Петрова Анна');
+  await vi.waitFor(async () =>
+    expect(await viewer.run(async () => (await api.db.list()).map(({ patientName }) => patientName))).toEqual([
+      'Петрова Анна',
+    ]),
+  );
 });

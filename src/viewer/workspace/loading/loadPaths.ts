@@ -27,7 +27,7 @@ import { noteGaps } from '../../studies/studyGaps.ts';
 import { reportOpen } from '../reportOpen.ts';
 import { EarlyLook } from './earlyLook.ts';
 import { type ReadFiles, readFiles } from './readFiles.ts';
-import { renewImages } from './renewImages.ts';
+import { renewImages, wasCorrected } from './renewImages.ts';
 import { tellGrown, tellLoaded, withoutPictures } from './summary.ts';
 
 export interface LoadOptions {
@@ -150,6 +150,15 @@ async function renew(paths: string[], uid: string): Promise<number> {
   return renewed;
 }
 
+/** A study that lies outside the database may have been corrected there since it was opened; nobody tells of that. */
+async function renewInPlace(paths: string[], first: ImageRecord): Promise<void> {
+  const { studyUid } = first;
+  const [now] = (await readFiles(paths.slice(0, 1), { open: [], onlyStudy: studyUid })).images;
+  if (!now || !wasCorrected(first, now)) return;
+  await renew(paths, studyUid);
+  await api.db.noteOpened({ studyUid, files: paths });
+}
+
 /** Nothing of the study's records changes, so viewports, programs and measurements keep theirs. */
 function appendDerived(study: StudyRecord, images: ImageRecord[]): number {
   const known = new Set(app.images.filter(({ studyUid }) => studyUid === study.uid).map(({ seriesUid }) => seriesUid));
@@ -177,6 +186,7 @@ async function nothingNew(
     if (options.beside) return;
     const first = app.images.find(({ filePath }) => filePath === paths[0]);
     await returnTo(openStudy(options.focusStudy) ?? (first && studiesOf([first])[0]), options);
+    if (first) await renewInPlace(paths, first);
     return;
   }
   const others = withoutPictures(rest).map(T).join(', ');

@@ -47,6 +47,9 @@ const OWN = [
 const differ = (one: ImageRecord, other: ImageRecord, fields: readonly (keyof ImageRecord)[]) =>
   fields.some((field) => JSON.stringify(one[field]) !== JSON.stringify(other[field]));
 
+export const wasCorrected = (image: ImageRecord, next: ImageRecord): boolean =>
+  differ(image, next, OWN) || differ(image, next, PERSONAL);
+
 function forget(image: ImageRecord): void {
   // A read that is under way would bring the old ones back.
   void image.loading?.then(() => forgetPixels(image));
@@ -65,7 +68,7 @@ export function renewImages(study: StudyRecord, read: readonly ImageRecord[]): n
     const next = fresh.get(imageName(image));
     if (!next || next.seriesUid !== image.seriesUid) continue;
     const isOther = differ(image, next, OWN);
-    const isCorrected = isOther || differ(image, next, PERSONAL);
+    const isCorrected = wasCorrected(image, next);
     // Under the same path the pixels alone may be others.
     if (isCorrected || next.filePath === image.filePath) forget(image);
     if (!isCorrected) continue;
