@@ -331,6 +331,7 @@ export class FakePlatform implements Platform {
   }
 
   readonly dialogs: Dialogs = {
+    dismiss() {},
     openFolder: async (parent, options) => {
       this.calls.push(['openFolder', parent, options]);
       return this.answers.openFolder.shift() ?? null;

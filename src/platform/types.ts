@@ -177,6 +177,8 @@ export interface Dialogs {
     parent: ProgramWindow | null,
     options: { title?: string; suggested: string; filters?: FileFilter[] },
   ): Promise<string | null>;
+  /** Cancels the file dialog that the window has open. */
+  dismiss(parent: ProgramWindow): void;
   /** Gives the index of the pressed button. The box goes, as if it was dismissed, once `signal` is aborted. */
   message(parent: ProgramWindow | null, box: MessageBox, signal?: AbortSignal): Promise<number>;
 }

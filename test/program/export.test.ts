@@ -430,9 +430,11 @@ test('a medium of two studies opens in a browser, from the disk alone', async ()
   expect(await brightestCorner(join(out, anonymous))).toBeLessThan(50);
 
   const before = readdirSync(out);
+  vi.spyOn(program.platform.dialogs, 'openFolder').mockImplementationOnce(async () => {
+    database.close();
+    return out;
+  });
   await page.click('#burn-go');
-  await expect.poll(() => readdirSync(out), WAIT).not.toEqual(before);
-  database.close();
   await vi.waitFor(() => expect(database.destroyed).toBe(true), WAIT);
   const last = readdirSync(out).find((name) => !before.includes(name))!;
   expect(readdirSync(join(out, last)).sort()).toEqual(['DICOM', 'DICOMDIR', 'VIEWER', 'Просмотр.html']);

@@ -5,7 +5,7 @@ import { ANON } from '../../dicom/patient/patientWords.ts';
 import { T } from '../../i18n/language.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
 import { namesOfLost, placesOf } from '../severalStudies.ts';
-import { wholeOrNothing } from '../wholeOrNothing.ts';
+import { chooseTarget, wholeOrNothing } from '../wholeOrNothing.ts';
 import type { Choices } from './choices.ts';
 import type { ExportSource, Outcome, Say } from './source.ts';
 
@@ -34,7 +34,7 @@ export async function exportDicom(source: ExportSource, choices: Choices, say: S
   const name = anonymize
     ? choices.name.trim() || ANON
     : `${source.patientName || T('Пациент')} ${fmtDate(source.date)}`.trim();
-  const target = await api.exp.choose(choices.zip ? 'zip' : 'folder', anonymize ? `${name} ${choices.id}` : name);
+  const target = await chooseTarget(choices.zip ? 'zip' : 'folder', anonymize ? `${name} ${choices.id}` : name);
   if (!target) return null;
   say('Запись…');
   const id = choices.id.trim() || ANON;

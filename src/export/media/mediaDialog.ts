@@ -9,7 +9,7 @@ import { Progress } from '../../kit/progress/progress.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
 import { button, checkBox, choiceRow, choicesDialog, group, note, sourceLine, stateLine } from '../dialog/controls.ts';
-import { isStopped, STOPPED_TEXT, wholeOrNothing } from '../wholeOrNothing.ts';
+import { chooseTarget, isStopped, STOPPED_TEXT, wholeOrNothing } from '../wholeOrNothing.ts';
 import { folderName, openAll, writeMedium } from './writeMedium.ts';
 
 const WHAT: ['study' | 'patient', string][] = [
@@ -86,7 +86,7 @@ async function run(): Promise<void> {
     const opened = await openAll(studies);
     const gaps = opened.map((one) => one.opened);
     if (!(await mayGoOn(gaps, 'Записать'))) return;
-    const target = await api.exp.choose('folder', folderName(studies, choices.anonymize));
+    const target = await chooseTarget('folder', folderName(studies, choices.anonymize));
     if (!target) return;
     token = target.token;
     imageOf = undefined;

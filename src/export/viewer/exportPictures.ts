@@ -17,7 +17,7 @@ import { pictureBytes } from '../pictures/encode.ts';
 import { type RenderOptions, renderSlice } from '../pictures/renderSlice.ts';
 import { type ExportSnapshot, type RenderSource, snapshotPictureMarkup } from '../pictures/snapshot.ts';
 import { refusedFilm, type SliceRange } from '../pictures/videoFrames.ts';
-import { wholeOrNothing } from '../wholeOrNothing.ts';
+import { chooseTarget, wholeOrNothing } from '../wholeOrNothing.ts';
 import { keyImagesOf, keyPictures } from './keyPictures.ts';
 import { maskedSeriesName, patientMask } from './patientMask.ts';
 import { askForScreens, hasScreens } from './screens.ts';
@@ -105,7 +105,7 @@ export async function exportPictures(shown: ExportSnapshot, choices: Choices, sa
   const runs = runsOf(shown, choices);
   const mask = patientMask(studyOf(series));
   const name = choices.what === 'image' ? `${mask(series.desc) || T('снимок')} ${index + 1}` : maskedSeriesName(series);
-  const target = await api.exp.choose('folder', name);
+  const target = await chooseTarget('folder', name);
   if (!target) return null;
   const planned = runs.reduce((sum, { range: [first, last] }) => sum + last - first + 1, 0);
   const writer = pictureWriter(target.token, choices, planned, say);
@@ -130,7 +130,7 @@ export async function exportKeyImages(viewport: Viewport, choices: Choices, say:
   const keySeries = study?.series.filter(({ uid }) => keys.some(({ seriesUid }) => seriesUid === uid)) ?? [];
   const options = { ...renderOptions(choices), screens: await askForScreens(keySeries) };
   // Like the pictures, their folder is passed on without the patient's name.
-  const target = await api.exp.choose('folder', [T('Ключевые'), fmtDate(study?.date)].filter(Boolean).join(' '));
+  const target = await chooseTarget('folder', [T('Ключевые'), fmtDate(study?.date)].filter(Boolean).join(' '));
   if (!target) return null;
   const writer = pictureWriter(target.token, choices, keys.length, say);
   return finished(target.token, async () => {
@@ -151,7 +151,7 @@ export async function exportVideo(shown: ExportSnapshot, choices: Choices, say: 
   if (!screens && hasScreens([shown.series])) return null;
   const options = { ...renderOptions(choices), screens };
   const { recordVideo, videoKind } = await import('../pictures/recordVideo.ts');
-  const target = await api.exp.choose(await videoKind(), maskedSeriesName(shown.series));
+  const target = await chooseTarget(await videoKind(), maskedSeriesName(shown.series));
   if (!target) return null;
   const report = (text: string, done: number, total: number) => {
     say(text);

@@ -55,6 +55,7 @@ export function createDialogs(
       if (files?.[0]) lastFolder = dirname(files[0]);
       return files;
     },
+    dismiss: (parent) => open.get(parent)?.abort(),
     saveFile: (parent, options) => choose(parent, (signal) => askWhereToSave(dialogs, options, signal)),
     message: (parent, box, until) =>
       above(parent, (signal) => dialogs.message(box, until ? AbortSignal.any([signal, until]) : signal)),

@@ -50,17 +50,23 @@ const mayClose = async (window: ProgramWindow) =>
  * disk, or until it has tried; when the doctor closes it and saving fails, it asks.
  */
 export function holdUnsaved(program: Program) {
-  const { bridge, state } = program;
+  const { bridge, state, platform } = program;
   const unsaved = new WeakSet<ProgramWindow>();
   const ruled = new WeakSet<ProgramWindow>();
   const held = new WeakSet<ProgramWindow>();
   const asking = new WeakSet<ProgramWindow>();
   const tried = new WeakSet<ProgramWindow>();
 
+  /** Work may wait for a file dialog, which ends with its window. */
+  function save(window: ProgramWindow): Promise<boolean | null> {
+    platform.dialogs.dismiss(window);
+    return flushed(window);
+  }
+
   async function closeLater(window: ProgramWindow): Promise<void> {
     if (held.has(window)) return;
     held.add(window);
-    const asks = (await flushed(window)) === false && !state.quitting && !state.locked;
+    const asks = (await save(window)) === false && !state.quitting && !state.locked;
     if (asks) asking.add(window);
     const stays = asks && !(await mayClose(window));
     asking.delete(window);
@@ -87,7 +93,7 @@ export function holdUnsaved(program: Program) {
   /** Before the program quits: saves all that waits, and asks about what could not be saved. */
   return async function mayQuit(): Promise<boolean> {
     const windows = program.windows.own().filter((window) => unsaved.has(window));
-    const saved = await Promise.all(windows.map(flushed));
+    const saved = await Promise.all(windows.map(save));
     for (const window of windows.filter((_, i) => saved[i] === false)) {
       if (window.destroyed) continue;
       program.windows.handOver(null, window);
