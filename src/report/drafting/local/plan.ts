@@ -15,7 +15,7 @@ import { type PlacedRemark, readerOf } from '../../placing/reportReader.ts';
 import { type KnownSection, OTHERS, WHOLE_STUDY } from '../../placing/reportSubjects.ts';
 import { wordsOf } from '../../placing/words.ts';
 import { conclusionRange, dictatedConclusion } from '../conclusion/dictated.ts';
-import { isTalk, onlyNamesStudy, studyWords } from '../pieces/idleWords.ts';
+import { isTalk, namesSide, onlyNamesStudy, studyWords } from '../pieces/idleWords.ts';
 import { conclusionIndex } from '../sections.ts';
 import { soundsGarbled } from './misheard.ts';
 
@@ -37,15 +37,17 @@ const RECOMMENDS = /^рекоменд(?:ован[аоы]?|у(?:е|ю)тся|ую
 const BEFORE_ADVICE = /(?<=[а-яё\d])[\s,]+(?=рекоменд(?:ован[аоы]?|у(?:е|ю)тся|ую|овать)(?![а-яё]))/gi;
 const NO_CONCLUSION = /^(?:не диктую|не буду диктовать|не требуется|оставьте пустым)[.!\s]*$/i;
 
-/** «КТ брюшной полости», said in one breath at the beginning, is no part of the first remark, nor is «подождите минутку». */
-const withTalkApart = (said: string): string =>
-  said.replace(/^.+$/gm, (line, at: number) => (isTalk(line) || (!at && namesOnlyStudy(line)) ? `\n${line}\n` : line));
+/** «КТ брюшной полости» or «правый локоть», said first in a breath of its own, is no part of a remark, nor is «подождите». */
+const withTalkApart = (said: string, study: string): string =>
+  said.replace(/^.+$/gm, (line, at: number) =>
+    isTalk(line) || (!at && (namesOnlyStudy(line) || namesSide(line, study))) ? `\n${line}\n` : line,
+  );
 
 /** The remarks of a stretch of dictation, each under its section. */
 function* remarksIn(stretch: string, sections: readonly KnownSection[]): Steps<PlacedRemark[]> {
   const study = studyWords('', sections);
   const advice = sections.findIndex(({ k }) => k === 'rec');
-  const read = yield* readerOf(sections).reading(withTalkApart(stretch).replace(BEFORE_ADVICE, '. '));
+  const read = yield* readerOf(sections).reading(withTalkApart(stretch, study).replace(BEFORE_ADVICE, '. '));
   // What is recommended resembles no description.
   return read
     .map((remark) =>
