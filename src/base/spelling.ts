@@ -53,6 +53,9 @@ for (const [i, letter] of [...GEORGIAN].entries()) LETTERS[letter] = GEORGIAN_SO
 
 /** What transcriptions disagree about, brought to one form. The order matters. */
 const TRANSCRIPTIONS: [RegExp, string][] = [
+  [/dzh/g, 'j'],
+  [/gh/g, 'g'],
+  [/shh/g, 'shch'],
   [/shch|sch|sh/g, 's'],
   [/zh/g, 'z'],
   [/kh/g, 'h'],
@@ -63,8 +66,10 @@ const TRANSCRIPTIONS: [RegExp, string][] = [
   [/ph/g, 'f'],
   [/(?<![aeiou])[yj][eo]/g, 'e'],
   [/[yj]/g, 'i'],
-  [/(?<=^|[aeiou])i(?=[aeiou])/g, ''],
+  [/(?<=^|[aeiou])i(?=[aeiou])|i(?=u)/g, ''],
   [/(.)\1+/g, '$1'],
+  [/(?<=[aou])e/g, ''],
+  [/(?<=[dt])er$/g, 'r'],
 ];
 
 /** The form in which texts are compared. */

@@ -82,6 +82,15 @@ test('surer finds hide the others, and the answer says how they were found', () 
   expect(level('ивнов', ivanov, false)).toBe(0);
 });
 
+test('whoever has the name in another alphabet comes along, after those who have it as typed', () => {
+  const names = ['SOLOVEV^IVAN', 'Соловьев^Иван', 'Соловьева^Анна', 'MUELLER^HANS', 'Мюллер^Ханна', 'JAPARIDZE^NINO'];
+  const studies = names.map((name) => study(name));
+  const found = (text: string) => search(text, studies).list.map(({ patientName }) => patientName);
+  expect(found('Соловьев Иван')).toEqual(['Соловьев^Иван', 'SOLOVEV^IVAN']);
+  expect(found('Мюллер Х')).toEqual(['Мюллер^Ханна', 'MUELLER^HANS']);
+  expect(found('Джапаридзе Н.')).toEqual(['JAPARIDZE^NINO']);
+});
+
 test('a surname comes before other names, and a name before other texts; equals keep their order', () => {
   const sergeevs = ['Сергеевич Олег', 'Орлов^Олег^Сергеевич', 'Сергеева^Анна', 'Сергеев^Пётр', 'Сергеев^Олег'];
   const studies = [study('Титов', { desc: 'врач Сергеев' }), ...sergeevs.map((name) => study(name))];

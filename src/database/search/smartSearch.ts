@@ -138,10 +138,14 @@ export function search<S extends SearchedStudy>(text: string, studies: S[], fuzz
     if (how === 'similar' && !fuzzy) break;
     const now = readings.filter(({ from, to }) => from <= way && way <= to);
     for (const { words, from } of now) for (const word of words) word.look(way - from);
-    const list = bestFirst(studies, pointsOfAll(now, fields));
+    const found = () => bestFirst(studies, pointsOfAll(now, fields));
+    const list = found();
     if (!list.length) continue;
     surest ??= { list, how };
-    if (isLikely(readings[0]!.words, fieldsOf(list[0]!))) return { list, how };
+    if (!isLikely(readings[0]!.words, fieldsOf(list[0]!))) continue;
+    // Scanners write the same patient in different alphabets.
+    for (const { words } of now) for (const word of words) word.lookInOtherAlphabets();
+    return { list: found(), how };
   }
   if (surest) return surest;
   const list = fuzzy ? bestFirst(studies, withMostWords(readings, fields)) : [];

@@ -1,6 +1,7 @@
 /** Where one typed word is found in a study, and how well it fits: as typed, in another layout or alphabet, or nearly. */
 import { norm, skeleton, swap } from '../../base/spelling.ts';
 import { dateFits, dateOf } from '../../base/typedDates.ts';
+import { alphabetOf } from '../../dicom/patient/nameParts.ts';
 import { farness } from './distance.ts';
 import type { Fields } from './fields.ts';
 import { allNames, allWords, type Word } from './words.ts';
@@ -56,6 +57,13 @@ export class TypedWord {
   /** Each way finds more than those before it. Numbers and dates are never guessed. */
   look(way: number): void {
     if (way === 0 || /\p{L}/u.test(this.text)) this.#ways[way]!.call(this);
+  }
+
+  /** «Иван» is "IVAN", too. */
+  lookInOtherAlphabets(): void {
+    const sound = skeleton(this.text);
+    const isOther = ({ text }: Word) => alphabetOf(text) !== alphabetOf(this.text);
+    if (sound) this.#findNames(allNames.soundingLike(sound).filter(isOther), sound, 'sound', ELSEWHERE);
   }
 
   /** Whether any study may have it. */

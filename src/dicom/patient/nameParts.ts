@@ -1,7 +1,7 @@
 // no-i18n-file: Cyrillic letters
 /** The words of a patient's name, and which words of a text are forms of them: in any case and alphabet. */
 import { nominativesOf } from '../../base/russianCases.ts';
-import { skeleton, transliterate } from '../../base/spelling.ts';
+import { skeleton } from '../../base/spelling.ts';
 
 /** One word of the name, or an initial. */
 export interface NamePart {
@@ -28,22 +28,8 @@ export function fold(text: string): string {
 /** «Наталья» is «Наталия», too. */
 const soften = (word: string): string => word.replace(/ь(?=[еюяи])/g, 'и');
 
-/** What people write differently in names of one sound. */
-const SPELLINGS: [RegExp, string][] = [
-  [/дж|dzh/g, 'j'],
-  [/gh/g, 'g'],
-  [/shh/g, 'shch'],
-];
-
 /** The same in every alphabet and transcription: "Müller" is "Mueller", «Юрьев» is "Yuryev", «ჯაფარიძე» "Japaridze". */
-export function soundOf(word: string): string {
-  const latin = transliterate(soften(word));
-  const common = SPELLINGS.reduce((text, [pattern, form]) => text.replace(pattern, form), latin);
-  return skeleton(common)
-    .replace(/(?<=[aou])e/g, '')
-    .replace(/(?<=[dt])er$/, 'r')
-    .replace(/(?<=[^aeiou])i(?=e)/g, '');
-}
+export const soundOf = (word: string): string => skeleton(soften(word)).replace(/(?<=[^aeiou])i(?=e)/g, '');
 
 /** Of a name as DICOM writes it, with "=" between its alphabets; or as people do, the surname first. */
 export function nameWords(name: string): Pick<NamePart, 'word' | 'isSurname'>[] {
@@ -79,7 +65,7 @@ function nominatives(word: string): string[] {
 }
 
 const ALPHABETS = [CYRILLIC, GEORGIAN_LETTERS, LATIN];
-const alphabetOf = (word: string): number => ALPHABETS.findIndex((letters) => letters.test(word));
+export const alphabetOf = (word: string): number => ALPHABETS.findIndex((letters) => letters.test(word));
 
 export function isFormOf({ word: part, sound }: NamePart, word: string): boolean {
   if (word === part) return true;
