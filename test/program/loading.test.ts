@@ -78,8 +78,10 @@ test('another patient who is asked for while a long study is being opened takes 
   const folder = testFolder();
   const write = (name: string, slices: number) =>
     writeStudy(join(folder, name), { patient: { name, id: name }, series: [{ slices, rows: 8, cols: 8 }] });
-  for (const { uid, files } of [await write('Long', 800), await write('Next', 3)])
-    viewer.program.viewerOpening.open(files, { focusStudy: uid });
+  const [long, next] = [await write('Long', 800), await write('Next', 3)];
+  viewer.program.viewerOpening.open(long.files, { focusStudy: long.uid });
+  // From a stick or a mail, where nobody knows the study before it is read.
+  viewer.program.viewerOpening.open(next.files);
   await viewer.until(({ app }) => app.active?.image?.patientName === 'Next');
   await viewer.run(({ loadPaths }) => loadPaths([], { appendStudy: '' }));
   expect(await viewer.run(({ app }) => app.studies.map(({ patientName }) => patientName))).toEqual([

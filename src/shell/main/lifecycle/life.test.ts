@@ -146,7 +146,13 @@ test('a second start opens its files, or brings the window in work forward', asy
   life.platform.emit('secondStart', ['/scan']);
   await life.pass(0);
   const viewer = life.program.windows.viewerTarget() as FakeWindow;
-  expect(life.sentTo(viewer, 'onOpenPaths')).toEqual([[['/scan'], {}]]);
+  // Of several files that are picked together each may come by itself, and all are wanted.
+  life.platform.emit('secondStart', ['/more']);
+  await life.pass(3000);
+  life.platform.emit('secondStart', ['/later']);
+  await life.pass(0);
+  const orders = [['/scan'], ['/scan', '/more'], ['/later']];
+  expect(life.sentTo(viewer, 'onOpenPaths')).toEqual(orders.map((files) => [files, {}]));
   viewer.finishLoading();
   await life.pass(500);
   viewer.minimise();

@@ -89,8 +89,7 @@ async function openOrdered(paths: string[], options: ViewerOpenOptions): Promise
       quiet: !!options.compare || apart,
       restoreSession: !apart,
     });
-  // Files that are opened together from outside come one order each.
-  if (options.focusStudy) wishFor(paths);
+  wishFor(paths);
   await withoutOthers(options.focusStudy, load, isLast);
   if (!isLast()) return;
   const study = app.studies.find(({ uid }) => uid === options.focusStudy);
