@@ -99,6 +99,11 @@ test('a corrected study takes the place of the stored one, with marks, after a d
   for (const [i, file] of version('Sidorova', 'Right hip').entries()) writeFileSync(join(disc, `${i}`), file);
   expect(await api.db.importDrop([disc])).toMatchObject({ copied: 2 });
   expect(await row()).toEqual([['Sidorova', 'Right hip', 2]]);
+
+  // Taken back either way: the same images are there already, but not the last that came.
+  await send('Petrova', 'Right hip');
+  expect(await api.db.importDrop([disc])).toMatchObject({ copied: 2 });
+  expect(await row()).toEqual([['Sidorova', 'Right hip', 2]]);
 });
 
 test('a study that was copied and measured takes corrected images from the scanner, and still no new ones', async () => {

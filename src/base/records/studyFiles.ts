@@ -75,7 +75,8 @@ export interface StudyFiles {
   /**
    * One after another. `first` is the place of the first among all that are copied together, and `copied` hears now
    * and then how many of these are done. A study is whole with the file in `lasts`, if none of its files failed here.
-   * `studyUids` tells for each file whose study it belongs to, and `begun` when copying all of these began.
+   * `studyUids` tells for each file whose study it belongs to, `begun` when copying all of these began, and
+   * `scattered` which studies have images in other folders, too.
    */
   copy(
     database: string,
@@ -85,5 +86,6 @@ export interface StudyFiles {
     lasts?: string[],
     studyUids?: (string | undefined)[],
     begun?: number,
+    scattered?: string[],
   ): Promise<CopyOutcome[]>;
 }

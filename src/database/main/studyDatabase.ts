@@ -39,6 +39,10 @@ export function createStudyDatabase(program: Program): StudyDatabase {
           (entry && foldersOf(entry).some((folder) => existsSync(join(folder, path)))),
       );
     },
+    isScattered(studyUid, folder) {
+      const entry = index.get(studyUid);
+      return entry !== undefined && foldersOf(entry).some((one) => one !== folder);
+    },
     ...createPatientDoubts(program, index, readFolder, folders, owners),
     open,
     filesOf: async (studyUid, quiet) => (await open(studyUid, quiet)).files,

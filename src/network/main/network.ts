@@ -15,6 +15,7 @@ export function createNetwork(program: Program): Receiver {
     apart: program.studies.apart,
     mayReceive: inbox.mayReceive,
     isKnown: program.studies.holds,
+    isScattered: program.studies.isScattered,
     refused: refusals.note,
     cutOff: inbox.imageCutOff,
     whole: inbox.imageWhole,

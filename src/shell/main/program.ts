@@ -203,6 +203,8 @@ export interface StudyDatabase {
   apart<R extends OwnedRecord>(records: R[]): Promise<R[]>;
   /** Whether the study has this image: copied, received or opened where it lies. */
   holds(studyUid: string, image: Pick<FileHeader, 'seriesUid' | 'sopUid'>): boolean;
+  /** Whether other folders hold images of the study, too. The copy that came last counts, also when it is an old one again. */
+  isScattered(studyUid: string, folder: string): boolean;
   /** Studies that came again with a patient who may be another. */
   doubts(): Promise<PatientDoubt[]>;
   /** The doctor has told: it is the same study with corrected data, or somebody else's. */

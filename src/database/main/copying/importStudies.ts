@@ -4,6 +4,7 @@ import type { CopyOutcome, StudyFiles } from '../../../base/records/studyFiles.t
 import type { Program } from '../../../shell/main/program.ts';
 import { forgetCopying, noteAwaited, noteCopying } from '../files/awaited.ts';
 import { isOfStudies } from '../files/folderHeaders.ts';
+import { studyFolder } from '../files/places.ts';
 import { lacksCopied } from '../index/entries.ts';
 import { tellRenewed } from '../tellRenewed.ts';
 import { type Expected, lookAhead } from './lookAhead.ts';
@@ -47,8 +48,11 @@ export async function importStudies(
     const ended = part.flatMap((file) => (expected.get(file)?.last === file ? expected.get(file)! : []));
     const lasts = ended.filter(({ folder }) => targets.isWhole(folder)).map(({ last }) => last);
     const uids = await studiesOf(part, expected, studyFiles);
+    const scattered = [...new Set(uids)].flatMap((uid) =>
+      uid && studies.isScattered(uid, studyFolder(studies.folder, uid)) ? uid : [],
+    );
     const outcomes = await studyFiles
-      .copy(studies.folder, part, at, tell, lasts, uids, startedAt)
+      .copy(studies.folder, part, at, tell, lasts, uids, startedAt, scattered)
       .catch(() => part.map(failed));
     for (const [i, outcome] of outcomes.entries()) note(part[i]!, outcome);
     for (const { folder } of ended) if (targets.all.has(folder)) await list(folder);

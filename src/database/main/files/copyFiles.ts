@@ -33,6 +33,7 @@ export async function copyFiles(
   lasts: string[],
   studyUids: (string | undefined)[],
   begun: number,
+  scattered: string[],
 ): Promise<CopyOutcome[]> {
   const outcomes: CopyOutcome[] = [];
   /** Copied, and not under their names yet, by the place of their file. */
@@ -47,7 +48,8 @@ export async function copyFiles(
     if ([...waiting.values()].some(({ file }) => file === target)) await settle();
   };
   for (const [i, file] of files.entries()) {
-    const job = { place: first + i, begun, ownStudy: studyUids[i], settled };
+    const ownStudy = studyUids[i];
+    const job = { place: first + i, begun, ownStudy, isScattered: scattered.includes(ownStudy ?? ''), settled };
     const copied = await copyIntoDatabase(database, file, job);
     if ('outcome' in copied) waiting.set(i, copied);
     else outcomes[i] = copied;

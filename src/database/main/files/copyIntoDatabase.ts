@@ -33,6 +33,8 @@ export interface CopyJob {
   /** When copying these began, in ms since 1970. */
   begun: number;
   ownStudy?: string;
+  /** Another folder may hold the image as it came later. */
+  isScattered: boolean;
   /** Waits until an image that was copied to this name before bears it. */
   settled(target: string): Promise<void>;
 }
@@ -40,7 +42,7 @@ export interface CopyJob {
 export async function copyIntoDatabase(
   database: string,
   file: string,
-  { place, begun, ownStudy, settled }: CopyJob,
+  { place, begun, ownStudy, isScattered, settled }: CopyJob,
 ): Promise<CopyOutcome | Copied> {
   const header = await readFileHeader(file);
   if (!header) return { result: canBeRead(file) ? 'notDicom' : 'failed' };
@@ -51,7 +53,8 @@ export async function copyIntoDatabase(
   await settled(target);
   try {
     const present = existsSync(target) ? await readFileHeader(target) : undefined;
-    if (present && (await isAsGood(present, header, begun))) return { result: 'skipped', studyUid, folder };
+    if (present && (await isAsGood(present, header, begun, isScattered)))
+      return { result: 'skipped', studyUid, folder };
     if (!existsSync(dirname(target))) mkdirSync(dirname(target), { recursive: true });
     markCopying(folder);
     const temporary = copyBeside(file, target);
@@ -70,10 +73,15 @@ export async function copyIntoDatabase(
  * Whether the database's image stays: it is the same, or the other one broke off on its way. Of two that lie on one disc
  * the longer one is copied.
  */
-async function isAsGood(present: FileHeader, offered: FileHeader, begun: number): Promise<boolean> {
+async function isAsGood(
+  present: FileHeader,
+  offered: FileHeader,
+  begun: number,
+  isScattered: boolean,
+): Promise<boolean> {
   if (present.isCut !== offered.isCut) return offered.isCut;
   if (present.written >= begun) return present.bytes >= offered.bytes;
-  return present.bytes === offered.bytes && holdTheSame(present.file, offered.file);
+  return !isScattered && present.bytes === offered.bytes && holdTheSame(present.file, offered.file);
 }
 
 /** Says in a study's folder that more images are coming. */

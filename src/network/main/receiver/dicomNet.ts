@@ -13,7 +13,9 @@ import type { ImageStore } from './storeImage.ts';
 
 const NO_INBOX = 'Папка для принятых исследований недоступна';
 
-export interface ReceiverHandlers extends BatchHandlers, Pick<ImageStore, 'apart' | 'isKnown' | 'cutOff' | 'whole'> {
+export interface ReceiverHandlers
+  extends BatchHandlers,
+    Pick<ImageStore, 'apart' | 'isKnown' | 'isScattered' | 'cutOff' | 'whole'> {
   /** Asked for every image that is not on disk yet. */
   mayReceive(studyUid: string): boolean;
   /** A port could not be opened. */
@@ -60,6 +62,7 @@ export function createDicomNet(handlers: ReceiverHandlers) {
     apart: handlers.apart,
     mayReceive: handlers.mayReceive,
     isKnown: handlers.isKnown,
+    isScattered: handlers.isScattered,
     cutOff: handlers.cutOff,
     whole: handlers.whole,
     written(image) {

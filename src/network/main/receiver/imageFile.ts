@@ -71,10 +71,10 @@ const inTurn = createQueues();
 /** What became of an image that has arrived whole: it may have been there, or have taken the place of one with other data. */
 export type Placed = 'new' | 'renewed' | 'known';
 
-export const placeImage = (temporary: string, file: string): Promise<Placed> =>
+export const placeImage = (temporary: string, file: string, isScattered: boolean): Promise<Placed> =>
   inTurn(file, async () => {
     const isThere = isStored(file);
-    if (isThere && (await holdTheSame(temporary, file))) return 'known';
+    if (isThere && !isScattered && (await holdTheSame(temporary, file))) return 'known';
     await putInPlace([{ temporary, file }]);
     return isThere ? 'renewed' : 'new';
   });

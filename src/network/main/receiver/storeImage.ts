@@ -35,6 +35,7 @@ export interface ImageStore {
   mayReceive(studyUid: string): boolean;
   /** Whether the study holds the image, wherever it lies: then this is the same with other data, and no new one. */
   isKnown: StudyDatabase['holds'];
+  isScattered: StudyDatabase['isScattered'];
   written(image: WrittenImage): void;
   refused(image: ImageUids, direct: boolean): void;
   lost(image: ImageUids, direct: boolean, error: Error): void;
@@ -71,7 +72,7 @@ export async function storeImage(store: ImageStore, request: Message, source: Im
       return STATUS.processingFailure;
     }
     await writeImage(temporary, head.bytes, request.data);
-    const placed = await placeImage(temporary, file);
+    const placed = await placeImage(temporary, file, store.isScattered(studyUid, folder));
     store.whole({ studyUid, sopUid });
     const isRenewed = isKnown && placed !== 'known';
     source.corrects ||= placed === 'renewed';
