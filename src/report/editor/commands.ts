@@ -25,7 +25,7 @@ const ALONE = {
   prev: /^(предыдущий раздел|назад)$/,
   size: /^(встав(ь|ить) (размер|измерение)|размер)$/,
   settle: /^((встав(ь|ить) )?в описание|в обычный текст)$/,
-  confirm: /^(подтверди(ть)?|подтверждаю|все (типичное )?верно)( |$)/,
+  confirm: /^(подтверди(ть)?|подтверждаю|все (типичное )?верно)( (все|это|типичное|спасибо))*$/,
   short: /^(сжать|сожми|сжато|короче)$/,
   close: /^(закрой|закрыть|убери|убрать) помощник/,
 };
@@ -111,7 +111,7 @@ export function heardIn(said: string, { before, ready, autotexts, dictionary }: 
   const phrase = fixWords(said.trim(), dictionary);
   const normal = norm(phrase);
   const command = commandOf(normal);
-  if (command && !(/^(?:размер|норма)$/.test(normal) && awaitsMore(before))) return [{ command, said: phrase }];
+  if (command && !(/^(?:размер|норма|короче)$/.test(normal) && awaitsMore(before))) return [{ command, said: phrase }];
   const autotext = isDescription(normal) ? undefined : autoNamed(autotexts, normal);
   if (autotext) return [{ autotext, said: phrase }];
 

@@ -22,7 +22,8 @@ export function addToPhrase(size: Slot): void {
   const { doc, tr } = panel.shown!.state;
   const { raw } = shownReport()!;
   const end = doc.content.size - 1;
-  const blanks = raw.length - raw.trimEnd().length;
+  // «Миома», a new paragraph, and then its size.
+  const blanks = raw.length - raw.replace(/[\s.]+$/, '').length;
   asOneStep(() => {
     send(panel.shown!, tr.replaceWith(end - blanks, end, contentOf([' ', size])));
     reportEvents.emit('dictated', panel.shown!);
