@@ -125,10 +125,16 @@ function onEnded(reason: DictationEnd): void {
   void end(reason);
 }
 
+/** The report that was dictated when the doctor went on to another one. */
+let leftBehind: StudyReport | null = null;
+
 /** What ended the dictation on the study before tells nothing of the next one. */
 async function turnAway(): Promise<void> {
-  if (dictation.listening || dictation.starting) await end('turnedAway');
-  else if (dictation.note === ENDS.turnedAway) update({ note: '' });
+  if (dictation.listening || dictation.starting) {
+    leftBehind = panel.shown;
+    await end('turnedAway');
+    // The panel may have to turn twice: away from the last patient, and to the next one once he has been read.
+  } else if (dictation.note === ENDS.turnedAway && panel.shown !== leftBehind) update({ note: '' });
 }
 
 export function startDictation(): void {
