@@ -19,7 +19,8 @@ const OPEN = `(async () => {
 /** The edit, its listeners, the page's observers and the new layout. */
 const TYPE = `(async () => {
   const said = document.querySelector('.active > .rep-said');
-  said.focus();
+  said.closest('[contenteditable="true"]').focus();
+  getSelection().collapse(said, 0);
   const times = [];
   for (let i = 0; i < 200; i++) {
     const start = performance.now();
@@ -29,6 +30,7 @@ const TYPE = `(async () => {
     times.push(performance.now() - start);
     await new Promise((resolve) => setTimeout(resolve, 10));
   }
+  if (!said.textContent.includes('aaaaaa')) throw new Error('Nothing was typed');
   return times.sort((a, b) => a - b)[Math.floor(times.length * 0.95)];
 })()`;
 

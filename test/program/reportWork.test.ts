@@ -45,7 +45,7 @@ const STUDIES = [
       'паравертебральные мышцы не изменены',
     ],
     named: ['желтые связки · утолщены до 6 мм'],
-    sized: 'в крестце киста',
+    sized: 'в теле L5 киста',
     about: 'позвоночный канал',
   },
 ];
@@ -207,7 +207,7 @@ async function work(viewer: ViewerPage, second: ProgramWindow, mode: WindowMode,
       return `«${name}» «${text}»`;
     },
     async turn() {
-      const sections = await page.$$('.rep-section > :is(header, .rep-said)');
+      const sections = await page.$$('.rep-section:not(.conclusion, .conclusion ~ *) > :is(header, .rep-said)');
       const section = pick(sections);
       if (isSimple || !section) return undefined;
       await section.evaluate((element) => element.scrollIntoView({ block: 'center' }));
@@ -271,7 +271,8 @@ async function work(viewer: ViewerPage, second: ProgramWindow, mode: WindowMode,
       return '[caret in a text, then the image]';
     },
     async size() {
-      if (now.size) return undefined;
+      // Beside a draft the doctor puts the caret where the number belongs.
+      if (now.size || (await visible('.rep-draft-editor'))) return undefined;
       await say(sized);
       const y = 10 + 20 * works.indexOf(now);
       await viewer.measure(12, y);

@@ -57,25 +57,37 @@ export type Layer = 'template' | 'draft' | 'assistant';
 let marks = DecorationSet.empty;
 
 export const mark = (layer: Layer, from: number, to: number, attributes: Record<string, string>): Decoration =>
-  Decoration.inline(from, to, { nodeName: 'span', ...attributes }, { layer });
+  Decoration.inline(from, to, { nodeName: 'span', ...attributes }, { layer, look: Object.values(attributes).join() });
 
 const always = () => true;
 
 /** An element between the parts. The report's text knows nothing of it. */
 export function blockAt(layer: Layer, at: number, element: HTMLElement): Decoration {
   element.contentEditable = 'false';
-  return Decoration.widget(at, element, { layer, side: -1, stopEvent: always, ignoreSelection: true });
+  return Decoration.widget(at, element, { layer, look: element, side: -1, stopEvent: always, ignoreSelection: true });
 }
 
 export function drawMarks(layer: Layer, drawn: Decoration[]): void {
   const before = marks.find(undefined, undefined, (spec) => spec.layer === layer);
-  if (!before.length && !drawn.length) return;
+  const isSame = (one: Decoration, other?: Decoration) =>
+    one.from === other?.from && one.to === other.to && one.spec.look === other.spec.look;
+  // As a rule a letter has only moved them.
+  if (before.length === drawn.length && drawn.every((one, i) => isSame(one, before[i]))) return;
   marks = marks.remove(before).add(view.state.doc, drawn);
   view.updateState(view.state);
 }
 
+/** The browser itself keeps what is typed in sight, and asking where that stands would lay out the panel twice with each key. */
+let isOutOfSight = false;
+
+function showCaret(change: () => void): void {
+  isOutOfSight = true;
+  change();
+  isOutOfSight = false;
+}
+
 const breakLine = ({ state, dispatch }: EditorView) =>
-  dispatch(state.tr.replaceSelectionWith(schema.nodes.line!.create(), false).scrollIntoView());
+  showCaret(() => dispatch(state.tr.replaceSelectionWith(schema.nodes.line!.create(), false).scrollIntoView()));
 
 /** The first and the last place of the part with the caret. */
 function partAround({ $from }: Selection): { start: number; end: number } | undefined {
@@ -145,6 +157,7 @@ function createView(): EditorView {
               $anchor.pos,
               Math.max($anchor.start(2), Math.min($anchor.end(2), $head.pos)),
             ),
+      handleScrollToSelection: () => !isOutOfSight,
       handleKeyDown: keyDown,
     },
   );
@@ -210,7 +223,7 @@ export function replaceSelection(pieces: readonly Piece[]): void {
   const content = contentOf(pieces);
   tr.replaceWith(from, to, content);
   tr.setSelection(TextSelection.create(tr.doc, from + content.size));
-  asOneStep(() => typed(tr.scrollIntoView()));
+  showCaret(() => asOneStep(() => typed(tr.scrollIntoView())));
 }
 
 /** A field becomes words, and these are selected. */
