@@ -159,6 +159,18 @@ test('deletes what was picked, closes it in the viewers and names what failed', 
   ]);
 });
 
+test('what a search hides is not marked any more', async () => {
+  const page = await open();
+  await page.click(row('new'));
+  await page.keyboard.down('Control');
+  await page.click(row('other'));
+  await page.keyboard.up('Control');
+  expect(await status(page)).toContain('2');
+  await page.type('#db-search', 'Елкина');
+  await page.waitForFunction((row) => !document.querySelector(row), {}, row('new'));
+  expect([await status(page), await page.$eval('#b-delete', (button) => button.textContent)]).toEqual(['', 'Убрать']);
+});
+
 test('sends what is marked, and says which studies did not arrive', async () => {
   const page = await open({
     'db.open': { files: ['/1.dcm'], missing: 0, cutOff: false, refused: 0 },

@@ -1,7 +1,7 @@
 /** One study is selected; beside it several may be picked, to be sent, exported or deleted together. */
 
 import { refreshButtons } from '../../kit/commands/commandButtons.ts';
-import { showStatus } from '../../kit/status/status.ts';
+import { showStatus, statusText } from '../../kit/status/status.ts';
 import { preview } from '../preview/preview.ts';
 import { state } from '../state.ts';
 import type { ListedStudy } from './listedStudy.ts';
@@ -35,20 +35,34 @@ function pick(study: ListedStudy | null, how: How): ListedStudy | null {
   return study;
 }
 
+let told = '';
+
+/** Says how many are picked, for as long as they are several. */
+function tellPicked(): void {
+  const { size } = state.picked;
+  if (size > 1) {
+    told = `Выбрано исследований: ${size} · Delete — удалить`;
+    showStatus(told);
+  } else if (told && statusText() === told) showStatus('');
+}
+
 export function select(clicked: ListedStudy | null, how: How = 'plain'): void {
   const study = pick(clicked, how);
   const isOther = state.selected?.studyUid !== study?.studyUid;
   if (isOther) state.selectionVersion++;
   state.selected = study;
   markRows();
-  if (state.picked.size > 1) showStatus(`Выбрано исследований: ${state.picked.size} · Delete — удалить`);
+  tellPicked();
   refreshButtons();
   if (isOther) preview?.show(study);
 }
 
 /** After a drawing: a new answer brings new records, and the selected study may have left the list. */
 export function refreshSelection(): void {
-  const { selected, rows } = state;
+  const { selected, picked, rows } = state;
+  const hidden = [...picked].filter((uid) => !rows.some(({ studyUid }) => studyUid === uid));
+  for (const uid of hidden) picked.delete(uid);
+  if (hidden.length) tellPicked();
   const now = rows.find(({ studyUid }) => studyUid === selected?.studyUid);
   if (selected && !now) select(null);
   else state.selected = now ?? null;
