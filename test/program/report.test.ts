@@ -66,6 +66,8 @@ test('from a Word template, through measurements and phrases, into the same file
   // A key that means nothing on the images is not typed into the report.
   await page.keyboard.press('Semicolon');
   await say(viewer, 'неровные', 'селезёнка', 'без шаблона', 'киста', 'лишнее', 'отмени', 'размер', 'Заключение: киста');
+  await viewer.run(({ app }) => app.active!.setSlab('avg', 20));
+  await viewer.settled();
   await viewer.run(({ Notes }) => Notes.toggleKey());
   await page.click('#report-more');
   await page.click('.rep-menu [data-id="frames"]');
@@ -83,7 +85,7 @@ test('from a Word template, through measurements and phrases, into the same file
     'Киста.',
     'Подпись',
     new Date().toLocaleDateString('ru'),
-    expect.stringContaining('Срез'),
+    expect.stringMatching(/Срез .* · AvgIP$/),
     '',
   ]);
 });

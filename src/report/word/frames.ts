@@ -8,6 +8,7 @@ import type { RenderOptions } from '../../export/pictures/renderSlice.ts';
 import { keyPictures } from '../../export/viewer/keyPictures.ts';
 import { T } from '../../i18n/language.ts';
 import { overlayTag } from '../../viewer/display/viewport/header.ts';
+import { SLAB_NAMES } from '../../viewer/display/viewport/slabTexts.ts';
 import { isJpegAddress } from './frameLimits.ts';
 
 const PLANES: Partial<Record<Orientation, string>> = {
@@ -26,7 +27,7 @@ function captionOf({ number, desc, index, count, orientation, slab }: KeyImage):
     desc || (number ? '' : T('Серия')),
     `${T('Срез')} ${index + 1} / ${count}`,
     plane && T(plane),
-    slab.mode !== 'none' && slab.mode.toUpperCase(),
+    slab.mode !== 'none' && SLAB_NAMES[slab.mode],
   ];
   return parts.filter(Boolean).join(' · ');
 }
