@@ -53,6 +53,18 @@ export type CopyOutcome =
 /** Whether copying into a study's folder broke off, or ended and the index may not say so yet. */
 export type CopyingMark = 'none' | 'copying' | 'copied';
 
+/** What is known of files before they are copied. */
+export interface KnownOfCopies {
+  /** A study is whole with its file here, if none of its files failed. */
+  lasts: string[];
+  /** For each file, whose study it belongs to. */
+  studyUids: (string | undefined)[];
+  /** When copying began, in ms since 1970. */
+  begun: number;
+  /** Studies that have images in other folders, too. */
+  scattered: string[];
+}
+
 /** Reads and copies the files of studies away from the main process's own thread. */
 export interface StudyFiles {
   /** In the order of the files, without those that are no images of a study. */
@@ -74,18 +86,13 @@ export interface StudyFiles {
   anyReachable(lists: string[][]): Promise<boolean[]>;
   /**
    * One after another. `first` is the place of the first among all that are copied together, and `copied` hears now
-   * and then how many of these are done. A study is whole with the file in `lasts`, if none of its files failed here.
-   * `studyUids` tells for each file whose study it belongs to, `begun` when copying all of these began, and
-   * `scattered` which studies have images in other folders, too.
+   * and then how many of these are done.
    */
   copy(
     database: string,
     files: string[],
     first: number,
     copied: (count: number) => void,
-    lasts?: string[],
-    studyUids?: (string | undefined)[],
-    begun?: number,
-    scattered?: string[],
+    known?: Partial<KnownOfCopies>,
   ): Promise<CopyOutcome[]>;
 }

@@ -47,12 +47,12 @@ export async function importStudies(
     for (const study of begun) await prepare(program, study);
     const ended = part.flatMap((file) => (expected.get(file)?.last === file ? expected.get(file)! : []));
     const lasts = ended.filter(({ folder }) => targets.isWhole(folder)).map(({ last }) => last);
-    const uids = await studiesOf(part, expected, studyFiles);
-    const scattered = [...new Set(uids)].flatMap((uid) =>
+    const studyUids = await studiesOf(part, expected, studyFiles);
+    const scattered = [...new Set(studyUids)].flatMap((uid) =>
       uid && studies.isScattered(uid, studyFolder(studies.folder, uid)) ? uid : [],
     );
     const outcomes = await studyFiles
-      .copy(studies.folder, part, at, tell, lasts, uids, startedAt, scattered)
+      .copy(studies.folder, part, at, tell, { lasts, studyUids, begun: startedAt, scattered })
       .catch(() => part.map(failed));
     for (const [i, outcome] of outcomes.entries()) note(part[i]!, outcome);
     for (const { folder } of ended) if (targets.all.has(folder)) await list(folder);

@@ -1,6 +1,6 @@
 /** Copies images into the database's folder, many at a time. Runs in the threads of `studyFiles.ts`. */
 import { rmSync } from 'node:fs';
-import type { CopyOutcome } from '../../../base/records/studyFiles.ts';
+import type { CopyOutcome, KnownOfCopies } from '../../../base/records/studyFiles.ts';
 import { tell } from '../../../dicom/main/serveTasks.ts';
 import { isDiskFull } from '../../../shell/main/files/diskFull.ts';
 import { putInPlace } from '../../../shell/main/files/lastingFiles.ts';
@@ -30,10 +30,7 @@ export async function copyFiles(
   database: string,
   files: string[],
   first: number,
-  lasts: string[],
-  studyUids: (string | undefined)[],
-  begun: number,
-  scattered: string[],
+  { lasts, studyUids, begun, scattered }: KnownOfCopies,
 ): Promise<CopyOutcome[]> {
   const outcomes: CopyOutcome[] = [];
   /** Copied, and not under their names yet, by the place of their file. */

@@ -44,10 +44,10 @@ export function openStudyFiles(resources: string, apart: StudyDatabase['apart'])
       for (const [place, i] of left.entries()) found[i] = foundLater[place]!;
       return found;
     },
-    async copy(database, files, first, copied, lasts = [], studyUids = [], begun = Date.now(), scattered = []) {
+    async copy(database, files, first, copied, known) {
       const hear = (count: unknown) => copied(count as number);
-      const job = [database, files, first, lasts, studyUids, begun, scattered] as const;
-      const outcomes = await pool.run('copy', [...job], { ...limit, hear });
+      const all = { lasts: [], studyUids: [], begun: Date.now(), scattered: [], ...known };
+      const outcomes = await pool.run('copy', [database, files, first, all], { ...limit, hear });
       const stored = await apart(outcomes.flatMap((outcome) => (outcome.result === 'copied' ? outcome.stored : [])));
       const headers = new Map(stored.map((header) => [header.file, header]));
       return outcomes.map((outcome) =>

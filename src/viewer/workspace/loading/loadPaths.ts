@@ -136,18 +136,18 @@ async function renew(paths: string[], uid: string): Promise<number> {
   const { images } = await readFiles(paths, { open: [], onlyStudy: uid });
   await new Promise<void>(whenLayoutIsFree);
   const study = openStudy(uid);
-  const renewed = study ? renewImages(study, images) : 0;
-  if (renewed) {
+  const { changed, corrected } = study ? renewImages(study, images) : { changed: 0, corrected: 0 };
+  if (changed) {
     renderSeriesList();
     await loadStudies([uid]);
     reportOpen();
     refreshUi();
     // Its series may have been made anew, and the study with them.
-    const corrected = openStudy(uid);
-    if (corrected) viewerEvents.emit('studyCorrected', corrected);
+    const now = openStudy(uid);
+    if (now && corrected) viewerEvents.emit('studyCorrected', now);
   }
   drawAll();
-  return renewed;
+  return corrected;
 }
 
 /** A study that lies outside the database may have been corrected there since it was opened; nobody tells of that. */

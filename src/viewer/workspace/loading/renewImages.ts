@@ -33,7 +33,6 @@ const OWN = [
   'bodyPart',
   'instanceNumber',
   'sopClass',
-  'transferSyntax',
   'rows',
   'cols',
   'position',
@@ -57,31 +56,32 @@ function forget(image: ImageRecord): void {
 }
 
 /**
- * Whatever only tells another name leaves all records as they are, and with them maps, marks and programs at work. Gives
- * the number of images that tell something else than before.
+ * Whatever only tells another name leaves all records as they are, and with them maps, marks and programs at work. An
+ * image that was only compressed otherwise is changed, but not corrected.
  */
-export function renewImages(study: StudyRecord, read: readonly ImageRecord[]): number {
+export function renewImages(study: StudyRecord, read: readonly ImageRecord[]) {
   const fresh = new Map(read.map((image) => [imageName(image), image]));
   const taken = new Map<ImageRecord, ImageRecord>();
-  let renewed = 0;
+  const count = { changed: 0, corrected: 0 };
   for (const image of imagesOf(study)) {
     const next = fresh.get(imageName(image));
     if (!next || next.seriesUid !== image.seriesUid) continue;
-    const isOther = differ(image, next, OWN);
+    const isOther = differ(image, next, [...OWN, 'transferSyntax']);
     const isCorrected = wasCorrected(image, next);
     // Under the same path the pixels alone may be others.
-    if (isCorrected || next.filePath === image.filePath) forget(image);
-    if (!isCorrected) continue;
-    renewed++;
+    if (isOther || isCorrected || next.filePath === image.filePath) forget(image);
+    if (!isOther && !isCorrected) continue;
+    count.changed++;
+    if (isCorrected) count.corrected++;
     if (isOther) taken.set(image, next);
     else Object.assign(image, { filePath: next.filePath }, Object.fromEntries(PERSONAL.map((key) => [key, next[key]])));
   }
-  if (!renewed) return 0;
+  if (!count.changed) return count;
   if (taken.size) {
     app.images = app.images.map((image) => taken.get(image) ?? image);
     // Its series are made anew.
     study.imageCount = undefined;
   } else Object.assign(study, studyFields(imagesOf(study)[0]!));
   regroup();
-  return renewed;
+  return count;
 }
