@@ -36,7 +36,7 @@ function labelPart(block: HTMLElement, part: string, text: string, label: string
   if (!element) return;
   element.ariaLabel = label;
   element.dataset.placeholder = placeholder;
-  element.classList.toggle('empty', !text);
+  element.classList.toggle('unwritten', !text);
 }
 
 /** What is known of a section beside its text. */
