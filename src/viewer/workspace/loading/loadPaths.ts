@@ -8,6 +8,7 @@ import { T } from '../../../i18n/language.ts';
 import { Progress } from '../../../kit/progress/progress.ts';
 import { noticeClose, showNotice } from '../../../kit/status/noticeCard.ts';
 import { showStatus } from '../../../kit/status/status.ts';
+import { untilWritten } from '../../../kit/unsavedWork.ts';
 import { app } from '../../display/app.ts';
 import { viewerEvents } from '../../display/events.ts';
 import { setActive } from '../../display/grid/activeViewport.ts';
@@ -186,7 +187,8 @@ async function nothingNew(
     if (options.beside) return;
     const first = app.images.find(({ filePath }) => filePath === paths[0]);
     await returnTo(openStudy(options.focusStudy) ?? (first && studiesOf([first])[0]), options);
-    if (first) await renewInPlace(paths, first);
+    // Whoever asked for a series of it sees that first.
+    if (first) chain = chain.then(() => renewInPlace(paths, first)).catch(console.error);
     return;
   }
   const others = withoutPictures(rest).map(T).join(', ');
@@ -230,6 +232,11 @@ const filesOf = (images: readonly ImageRecord[]) => [...new Set(images.map(({ fi
 /** Nobody reads more in one window, and it would stand still for a long time. */
 const MOST_STUDIES = 100;
 const NOTICE_MS = 20_000;
+const LISTED_AT_ONCE = 20;
+const LISTING = {
+  closing: 'Окно закроется, когда все исследования будут в списке',
+  incomplete: 'В список попали не все исследования. Закрыть окно?',
+};
 
 /** Of a disc with thousands of studies the window opens the first; the list of studies gets the others. */
 function openFirst(images: ImageRecord[], wanted: (string | undefined)[]): ImageRecord[] {
@@ -242,7 +249,12 @@ function openFirst(images: ImageRecord[], wanted: (string | undefined)[]): Image
   if (studies.size <= MOST_STUDIES) return images;
   const inTurn = new Set([...wanted, ...studies.keys()].filter((uid) => uid && studies.has(uid)));
   const first = new Set([...inTurn].slice(0, MOST_STUDIES));
-  void listOthers([...studies].filter(([uid]) => !first.has(uid)));
+  const others = [...studies].filter(([uid]) => !first.has(uid));
+  void untilWritten(
+    () => listOthers(others),
+    () => true,
+    LISTING,
+  );
   showNotice({
     kind: 'many',
     ms: NOTICE_MS,
@@ -254,8 +266,12 @@ function openFirst(images: ImageRecord[], wanted: (string | undefined)[]): Image
   return images.filter(({ studyUid }) => first.has(studyUid));
 }
 
+/** In groups: one by one they take minutes, and all at once the main process answers nobody else. */
 async function listOthers(studies: [uid: string, images: ImageRecord[]][]): Promise<void> {
-  for (const [studyUid, images] of studies) await api.db.noteOpened({ studyUid, files: filesOf(images) });
+  const note = ([studyUid, images]: (typeof studies)[number]) =>
+    api.db.noteOpened({ studyUid, files: filesOf(images) });
+  for (let at = 0; at < studies.length; at += LISTED_AT_ONCE)
+    await Promise.all(studies.slice(at, at + LISTED_AT_ONCE).map(note));
 }
 
 async function showNew(read: ReadFiles, options: LoadOptions, early?: EarlyLook): Promise<void> {
