@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { WAIT_MS } from '../limits.ts';
 import { testFolder } from '../programRig.ts';
 import { type SeriesDescription, writeStudy } from '../studies/study.ts';
 import { openViewer } from './openViewer.ts';
@@ -112,7 +113,7 @@ test("a study opens in the doctor's layout, which can be undone and brought back
 test('of very many studies the window opens the first, and the list of studies gets the others', async () => {
   const viewer = await startViewer({ series: [{ slices: 1 }] });
   const folder = testFolder();
-  for (let i = 0; i < 104; i++)
+  for (let i = 0; i < 160; i++)
     await writeStudy(join(folder, `${i}`), { uid: `1.7.${i}`, series: [{ slices: 1, rows: 4 }] });
   const { program } = viewer;
   const paths = await program.intake.expandPaths([folder]);
@@ -121,7 +122,10 @@ test('of very many studies the window opens the first, and the list of studies g
     101,
     '1.7.103',
   ]);
-  await expect.poll(async () => (await program.studies.list()).length).toBe(105);
+  // They come there also when the window is closed at once.
+  viewer.window.close();
+  await vi.waitFor(() => expect(viewer.window.destroyed).toBe(true), { timeout: WAIT_MS });
+  expect(await program.studies.list()).toHaveLength(161);
 });
 
 test('a study that was corrected where it lies shows the new data once it is asked for again', async () => {
