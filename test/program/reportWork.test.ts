@@ -120,7 +120,7 @@ async function saidTexts(viewer: ViewerPage, { uid }: Work): Promise<string[]> {
   if (!file) return [];
   const { sections, asm, raw } = file;
   const said = sections.map(({ said, k }, i) => (k ? '' : (asm?.secs[i] ?? withoutTags(said))));
-  return [...said, asm ? [...asm.unclear, raw.slice(asm.rawBase?.length)].join('\n') : raw];
+  return [...said, asm ? [...asm.unclear, raw.trim().slice(asm.rawBase?.length)].join('\n') : raw];
 }
 
 /** The middle of a word of the doctor's own text, or the gap behind it. */
@@ -166,7 +166,8 @@ async function work(viewer: ViewerPage, second: ProgramWindow, mode: WindowMode,
   /** A word within a sentence, standing nowhere else. */
   const someWord = () => {
     const all = ` ${texts.map(plain).join(' ')} `;
-    const places = now.expected.flatMap((sentence) =>
+    const own = now.expected.filter((one) => one !== now.result?.sentence && one !== now.size?.sentence);
+    const places = own.flatMap((sentence) =>
       sentence.text
         .split(' ')
         .slice(0, -1)
