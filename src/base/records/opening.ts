@@ -38,6 +38,8 @@ export interface ViewerOpenOptions {
   monitorView?: boolean;
   /** Set by the main process alone: the paths are computed series of this open study. */
   derivedStudy?: string;
+  /** Set by the main process alone: other orders may bring more of what the doctor picked together with these paths. */
+  oneOfSeveral?: boolean;
 }
 
 /** What a viewer works on with a program: series by their UIDs in the files, none for the whole study. */

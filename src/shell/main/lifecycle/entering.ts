@@ -71,7 +71,7 @@ async function openAwaited(program: Program): Promise<void> {
   const files = await program.intake.expandPaths(paths);
   // Its damage has been told, and an empty viewer would say something else.
   if (hasArchives && !files.length) return;
-  const viewer = program.viewerOpening.open(files);
+  const viewer = program.viewerOpening.open(files, { oneOfSeveral: true });
   if (viewer && process.env.OSTV_SELFTEST) program.help.selfTest(viewer);
 }
 

@@ -146,13 +146,7 @@ test('a second start opens its files, or brings the window in work forward', asy
   life.platform.emit('secondStart', ['/scan']);
   await life.pass(0);
   const viewer = life.program.windows.viewerTarget() as FakeWindow;
-  // Of several files that are picked together each may come by itself, and all are wanted.
-  life.platform.emit('secondStart', ['/more']);
-  await life.pass(3000);
-  life.platform.emit('secondStart', ['/later']);
-  await life.pass(0);
-  const orders = [['/scan'], ['/scan', '/more'], ['/later']];
-  expect(life.sentTo(viewer, 'onOpenPaths')).toEqual(orders.map((files) => [files, {}]));
+  expect(life.sentTo(viewer, 'onOpenPaths')).toEqual([[['/scan'], { oneOfSeveral: true }]]);
   viewer.finishLoading();
   await life.pass(500);
   viewer.minimise();
@@ -170,7 +164,9 @@ test('what a second start brings in front of the start window opens when the pro
   life.language.chosen = true;
   await life.gate.refresh(false);
   await life.pass(0);
-  expect(life.sentTo(life.program.windows.viewerTarget(), 'onOpenPaths')).toEqual([[['/scan'], {}]]);
+  expect(life.sentTo(life.program.windows.viewerTarget(), 'onOpenPaths')).toEqual([
+    [['/scan'], { oneOfSeveral: true }],
+  ]);
 });
 
 test('quitting waits for running work, and for what the closing pages save', async () => {

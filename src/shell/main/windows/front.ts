@@ -3,9 +3,6 @@ import { pathsOf } from '../lifecycle/entering.ts';
 import { describe } from '../log/supportLog.ts';
 import type { Program } from '../program.ts';
 
-/** Between the starts for files that were picked together: the system may start the program once for each. */
-const TOGETHER_MS = 2000;
-
 /** Remembers the window in work, and brings it back when the program is started again or its icon is clicked. */
 export function watchFront(program: Program): void {
   const { platform, windows, state, log } = program;
@@ -30,17 +27,10 @@ export function watchFront(program: Program): void {
     return true;
   }
 
-  let together: string[] = [];
-  let lastStart = Number.NEGATIVE_INFINITY;
-
-  /** What is opened takes the place of what is still being read, so each order names all files of one pick. */
   async function openPaths(paths: string[]): Promise<void> {
     const files = await program.intake.expandPaths(paths);
-    if (files.length === 0) return;
-    const now = performance.now();
-    together = now - lastStart < TOGETHER_MS ? [...together, ...files] : files;
-    lastStart = now;
-    program.viewerOpening.open(together);
+    // The system may start the program once for each file that was picked.
+    if (files.length > 0) program.viewerOpening.open(files, { oneOfSeveral: true });
   }
 
   platform.on('secondStart', (args) => {

@@ -89,7 +89,7 @@ async function openOrdered(paths: string[], options: ViewerOpenOptions): Promise
       quiet: !!options.compare || apart,
       restoreSession: !apart,
     });
-  wishFor(paths);
+  if (!options.oneOfSeveral) wishFor(paths);
   await withoutOthers(options.focusStudy, load, isLast);
   if (!isLast()) return;
   const study = app.studies.find(({ uid }) => uid === options.focusStudy);
