@@ -43,6 +43,7 @@ test('Enter and Space press what Tab has reached, and belong to the images after
   const viewer = await startViewer({ series: [{ slices: 9 }] });
   const { page } = viewer;
   await page.setViewport({ width: 1400, height: 800 });
+  await viewer.settled();
   const pan = '[data-tool=pan]';
   const tools = () => viewer.run(({ app }) => [app.tools.left, app.tools.right]);
   const before = await tools();
