@@ -363,7 +363,7 @@ async function work(viewer: ViewerPage, second: ProgramWindow, mode: WindowMode,
           .find(({ textContent }) => textContent === label)
           ?.click();
       }, other);
-      const confirm = await page.waitForSelector('.qz-confirm .primary', { timeout: 1000 }).catch(() => null);
+      const confirm = await page.$('.qz-confirm .primary');
       await confirm?.click();
       if (!confirm) return undefined;
       texts = await saidTexts(viewer, now);

@@ -77,7 +77,9 @@ export function createInbox(program: Program) {
       setIncomplete(studyUid, true);
     },
     imageWhole({ studyUid, sopUid }: ImageUids): void {
-      if (notes.removeCutOff(studyUid, sopUid)) setIncomplete(studyUid, false);
+      if (!notes.isCutOff(studyUid)) return;
+      notes.removeCutOff(studyUid, sopUid).catch(record);
+      if (!notes.isCutOff(studyUid)) setIncomplete(studyUid, false);
     },
     batchOpened: (folder: string) => void notes.add(folder).catch(record),
     imageWritten: arrivals.count,

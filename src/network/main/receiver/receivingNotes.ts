@@ -41,15 +41,13 @@ export function openReceivingNotes(userData: string) {
       cutOff.set(studyUid, [...new Set([...(cutOff.get(studyUid) ?? []), sopUid])]);
       return save();
     },
-    /** Tells whether that was the last one of the study. */
-    removeCutOff(studyUid: string, sopUid: string): boolean {
+    async removeCutOff(studyUid: string, sopUid: string): Promise<void> {
       const images = cutOff.get(studyUid);
-      if (!images?.includes(sopUid)) return false;
+      if (!images?.includes(sopUid)) return;
       const left = images.filter((image) => image !== sopUid);
       if (left.length) cutOff.set(studyUid, left);
       else cutOff.delete(studyUid);
-      void save().catch(() => {});
-      return !left.length;
+      await save();
     },
   };
 }
