@@ -5,10 +5,12 @@
  */
 import type { Correction } from '../../base/records/drafts.ts';
 import { WORD_START } from '../../base/wordEdges.ts';
+import { NUMBERED } from '../language/belonging.ts';
 import { TURNS_BACK } from '../language/corrections.ts';
 import { dPlain } from '../language/forms.ts';
 import { dNum } from '../language/numbers.ts';
 import { withHyphens } from '../language/spelling.ts';
+import { UNIT } from '../language/units.ts';
 import { isSaidAbsent } from './learned.ts';
 import { piecesOf } from './remarks.ts';
 import { repairOf, type Word, wordsByRemark } from './repair.ts';
@@ -17,6 +19,7 @@ import { isOblique } from './wordForms.ts';
 const TURN = new RegExp(`[\\s,.–—-]*${WORD_START}${TURNS_BACK}(?=[а-яё\\da-z])`, 'gi');
 /** A breath drawn behind a preposition or before a unit ends nothing. */
 const BROKEN_OFF = /(?<=\s(?:[вскиау]|[вс]о|на|по|до|от|из|за|не|без))\n|\n(?=[мс]м(?![а-яё]))/gi;
+const UNIT_OF_NEXT = new RegExp(`^[^\\d\\n]*\\d[\\d.,]*(\\s?${UNIT})`, 'i');
 /** So many characters before and after a correction may belong to it. */
 const NEAR = 400;
 
@@ -33,7 +36,11 @@ function saysMore(turn: string, remark: readonly Word[], next: Word): boolean {
   return /^[^а-яё]*нет(?![а-яё])/i.test(turn) && (isGenitive || [...remark, next].some(isAbsent));
 }
 
-function corrected(before: string, { 0: turn, groups }: RegExpExecArray, after: string) {
+function corrected(told: string, { 0: turn, groups }: RegExpExecArray, after: string) {
+  // «Слоем до 10, нет, до 15 мм» names the unit once; «пирадс 4» has none.
+  const untilNumber = told.replace(/\d[\d.,]*$/, '');
+  const isSize = untilNumber !== told && !NUMBERED.test(untilNumber);
+  const before = isSize ? told + (UNIT_OF_NEXT.exec(after)?.[1] ?? '') : told;
   // «Не 12, а 15 мм» names what changes.
   const named = groups!.named && dNum(groups!.named).split(' ');
   const isNamed = ({ text }: Word) => !named || named.includes(text);
