@@ -47,9 +47,13 @@ const LETTERS: Record<string, string> = {
   я: 'ia',
 };
 
-const GEORGIAN = 'აბგდევზთიკლმნოპჟრსტუფქღყშჩცძწჭხჯჰ';
-const GEORGIAN_SOUNDS = 'a b g d e v z t i k l m n o p zh r s t u p k g k sh ch ts dz ts ch kh j h'.split(' ');
-for (const [i, letter] of [...GEORGIAN].entries()) LETTERS[letter] = GEORGIAN_SOUNDS[i]!;
+/** Georgian, and the letters that the neighbours' Cyrillic alphabets have besides the Russian ones. */
+const OTHERS = {
+  აბგდევზთიკლმნოპჟრსტუფქღყშჩცძწჭხჯჰ: 'a b g d e v z t i k l m n o p zh r s t u p k g k sh ch ts dz ts ch kh j h',
+  іїєґўәғқңөұүһҳҷӣӯ: 'i i e g u a g k n o u u h kh ch i u',
+};
+for (const [letters, sounds] of Object.entries(OTHERS))
+  for (const [i, sound] of sounds.split(' ').entries()) LETTERS[letters[i]!] = sound;
 
 /** What transcriptions disagree about, brought to one form. The order matters. */
 const TRANSCRIPTIONS: [RegExp, string][] = [
@@ -89,7 +93,7 @@ export function swap(text: string): string {
 }
 
 export function transliterate(word: string): string {
-  return word.replace(/[а-яёა-ჰ]/g, (letter) => LETTERS[letter]!);
+  return word.replace(/[Ѐ-ӿა-ჰ]/g, (letter) => LETTERS[letter] ?? letter);
 }
 
 /** The same for a word and its usual Latin spellings. */

@@ -60,6 +60,10 @@ export function fieldsOf(study: SearchedStudy): Fields {
   return fields;
 }
 
+/** «Кара-Мурза» and "661-402" are also typed as one. */
+const joined = (texts: (string | undefined)[]): string[] =>
+  (texts.join(' ').match(/[\p{L}\d]+(?:[-/.][\p{L}\d]+)+/gu) ?? []).map((text) => text.replace(/[-/.]/g, ''));
+
 function findFields(study: SearchedStudy): Fields {
   const { birth = '', date = '' } = study;
   const name = study.patientName || study.patient || '';
@@ -72,7 +76,7 @@ function findFields(study: SearchedStudy): Fields {
   if (known?.source === source) return known.fields;
   const number = count++;
   const names = nameWords(name);
-  const text = norm(texts.join(' '));
+  const text = norm([...texts, ...joined([name, ...texts])].join(' '));
   for (const word of new Set(text.split(/[^\p{L}\d]+/u))) if (word) allWords.get(word).studies.push(number);
   const fields = {
     number,

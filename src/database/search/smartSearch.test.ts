@@ -107,6 +107,21 @@ test('a surname comes before other names, and a name before other texts; equals 
 });
 
 test.each([
+  ['as a letter names him', 'Островского Виктора', 'Островский^Виктор'],
+  ['without the hyphen', 'карамурза', 'Кара-Мурза^Влад'],
+  ['a number without its signs', '66140298', 'Рюмин^Артём'],
+  ['in a neighbour’s alphabet', 'Белик Елена', 'Бєлік^Олена'],
+  ['by what was examined, in another language', 'Еланский позвоночник', 'Еланский^Макар'],
+  ['a name in its short form, and an error', 'скоробогтов коля', 'Скоробогатов^Николай'],
+  ['in a case, with initials', 'Пичугиной М.О.', 'Пичугина^Марина^Олеговна'],
+])('%s: «%s»', (_, text, name) => {
+  const others = ['Полякова С.А.', 'Морозова И.П.', 'Беляева^Елена', 'Еланский Д.П.', 'Виноградов О.П.'];
+  const studies = others.map((other) => study(other));
+  studies.push(study(name, { patientId: '661-402-98', desc: 'L-SPINE' }));
+  expect(search(text, studies).list[0]).toMatchObject({ patientName: name });
+});
+
+test.each([
   ['sukin', ['Щукин', 'Shchukin', 'Schukin']],
   ['akovlev', ['Яковлев', 'Yakovlev']],
   ['ksenia', ['Ксения', 'Xenia']],

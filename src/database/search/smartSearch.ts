@@ -64,6 +64,7 @@ function pointsOf(words: TypedWord[], fields: Fields, mayLack: boolean): number 
   let taken = 0;
   let latest = -1;
   let surest = 0;
+  let storedInitials = 0;
   let hasSurname = false;
   for (const word of words) {
     const place = placeOf(word, names, taken);
@@ -73,15 +74,20 @@ function pointsOf(words: TypedWord[], fields: Fields, mayLack: boolean): number 
     if (place < 0) continue;
     const bit = 1 << place;
     if (surnames & bit) {
-      points += SURNAME;
+      // Of two names that are near, rather the surname is right.
+      points += SURNAME + (fit >> 2);
       hasSurname ||= word.text.length >= SHORTEST_SURNAME;
     }
     if (place > latest) points += IN_ORDER;
     surest = Math.max(surest, fit);
+    storedInitials += Number(fit === STORED_INITIAL);
     latest = place;
     taken |= bit;
   }
-  return surest === STORED_INITIAL || (mayLack && !hasSurname) ? 0 : points;
+  if (mayLack && !hasSurname) return 0;
+  // Beside a doubtful name, an initial that the scanner wrote tells nothing.
+  if (!storedInitials || surest >= BEGINNING) return points;
+  return mayLack ? points - storedInitials * (FOUND + STORED_INITIAL) : 0;
 }
 
 /** The best come first; those that fit alike keep their order. */

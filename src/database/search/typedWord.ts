@@ -1,7 +1,9 @@
 /** Where one typed word is found in a study, and how well it fits: as typed, in another layout or alphabet, or nearly. */
+import { nominativesOf } from '../../base/russianCases.ts';
 import { norm, skeleton, swap } from '../../base/spelling.ts';
 import { dateFits, dateOf } from '../../base/typedDates.ts';
 import { alphabetOf } from '../../dicom/patient/nameParts.ts';
+import { findArea } from '../../dicom/recognising/bodyAreas.ts';
 import { farness } from './distance.ts';
 import type { Fields } from './fields.ts';
 import { allNames, allWords, type Word } from './words.ts';
@@ -33,13 +35,15 @@ interface Fit {
 export const BEGINNING = 6;
 const AS_TYPED: Fit = { whole: 12, beginning: BEGINNING, initial: 3 };
 const ELSEWHERE: Fit = { whole: 10, beginning: 5, initial: 2 };
+/** «Кравцовой», as a letter says it: only the whole name tells. */
+const IN_CASE: Fit = { whole: 9, beginning: 0, initial: 0 };
 /** `farness` takes from it. Names without an error have been found by then. */
 const NEAR = 11;
 const ONE_ERROR = 2;
 /** «Светлана», where the scanner wrote "S": that alone tells nothing. */
 export const STORED_INITIAL = 1;
 const BIRTH = 6;
-const OTHER_TEXT = 1;
+const OTHER_TEXT = 3;
 
 type Points = (fields: Fields) => number;
 
@@ -112,6 +116,7 @@ export class TypedWord {
   #lookForSimilar(): void {
     const sounds = this.#sounds(SHORTEST_SOUND);
     const typed = [this.text, norm(swap(this.text))];
+    for (const form of nominativesOf(this.text)) this.#findNames(allNames.beginningWith(form), form, 'text', IN_CASE);
     for (const { number, text, sound } of allNames.all()) {
       if (text.length === 1 && sounds[0]?.startsWith(sound)) this.#fits(number, STORED_INITIAL);
       for (const own of sounds) this.#fitsNearly(number, own, sound);
@@ -119,7 +124,9 @@ export class TypedWord {
     }
     const long = this.#sounds(SHORTEST_UNSURE_SOUND);
     const isNear = ({ sound }: Word) => long.some((own) => farness(own, sound) !== undefined);
-    if (long.length) this.#findWords([...allWords.all()].filter(isNear));
+    const area = findArea(this.text);
+    const isMeant = (word: Word) => (area && word.area === area) || (long.length && isNear(word));
+    if (area || long.length) this.#findWords([...allWords.all()].filter(isMeant));
   }
 
   /** Of the word and of what its keys write on the other layout. */

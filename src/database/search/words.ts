@@ -1,11 +1,13 @@
 /** Each different word of all studies once, so that a typed word is compared with a few thousand of them. */
 
 import { skeleton } from '../../base/spelling.ts';
+import { findArea } from '../../dicom/recognising/bodyAreas.ts';
 
 export class Word {
   /** Numbers of the studies that have it. */
   readonly studies: number[] = [];
   #sound: string | undefined;
+  #area: string | undefined;
   constructor(
     readonly text: string,
     /** Words are counted from 0 on. */
@@ -14,6 +16,11 @@ export class Word {
   get sound(): string {
     this.#sound ??= skeleton(this.text);
     return this.#sound;
+  }
+  /** The part of the body that it names, or empty. */
+  get area(): string {
+    this.#area ??= findArea(this.text);
+    return this.#area;
   }
 }
 
@@ -84,7 +91,7 @@ class Words {
   /** Makes ready for the first search, with a stop after every few words. */
   *prepare(): Iterable<void> {
     let count = 0;
-    for (const word of this.#words.values()) if (word.sound && ++count % 500 === 0) yield;
+    for (const { sound, area } of this.#words.values()) if (sound + area && ++count % 500 === 0) yield;
     this.#texts.sort();
     yield;
     this.#sounds.sort();
