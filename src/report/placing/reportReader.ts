@@ -104,7 +104,13 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
   const isHeldBy = ({ to, isName }: Last, text: string): boolean =>
     sections[to]?.k !== undefined || (isName === true && !namedIn(text).some((at) => at !== to));
 
-  /** «Надпочечники · узел 12 мм» and «Надпочечники: не изменены» turn to them. «Надпочечники утолщены» keeps its words. */
+  /** «Показания» names nothing that is there or not. */
+  const isSubject = (word: string): boolean => isStructure(word) || isFinding(word);
+
+  /**
+   * «Надпочечники · узел 12 мм», «Надпочечники: не изменены» and «Показания кашель» turn to them. «Надпочечники утолщены» keeps
+   * its words.
+   */
   function nameIn(said: string): { to: number; rest: string } | undefined {
     const plain = `${dPlain(said)} `;
     const named = names.find(({ name }) => plain.startsWith(`${name} `));
@@ -116,6 +122,8 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       const isHeading = named.isTitle || isStructure(named.name.split(' ').at(-1)!);
       return isHeading && /[:.\n]|^$/.test(rest) ? { to: named.to, rest } : undefined;
     }
+    if (named.isTitle && !sections[named.to]!.x && !plainWords(named.name).some(isSubject))
+      return { to: named.to, rest };
     if (!named.isTitle || !/^\s*[:\n]/.test(rest)) return undefined;
     const isThing = (word: string) => isFinding(word) || isSaidAbsent(word);
     const isApart = rest.startsWith(':') || isThing(next.find((word) => isPredicate(word) || isThing(word)) ?? '');
