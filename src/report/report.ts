@@ -14,7 +14,8 @@ import type { Panel } from './panel/panel.ts';
 let panel: Panel | undefined;
 
 async function loaded(): Promise<Panel> {
-  const { createPanel } = await import('./panel/panel.ts');
+  // The editor reads a call stack as it starts, for which the browser goes through its whole file again: it has one of its own.
+  const [{ createPanel }] = await Promise.all([import('./panel/panel.ts'), import('./document/schema.ts')]);
   panel ??= createPanel();
   return panel;
 }

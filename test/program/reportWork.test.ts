@@ -55,6 +55,8 @@ interface Sentence {
   text: string;
   /** Said a breath before; the title of the section may say it already. */
   name?: string;
+  /** Before the doctor corrected it. */
+  said?: string;
 }
 
 /** One patient's report. */
@@ -177,7 +179,7 @@ async function work(viewer: ViewerPage, second: ProgramWindow, mode: WindowMode,
     return places.length ? pick(places) : undefined;
   };
   const rewrite = (sentence: Sentence, text: string) => {
-    now.expected = now.expected.map((one) => (one === sentence ? { ...one, text } : one));
+    now.expected = now.expected.map((one) => (one === sentence ? { ...one, text, said: one.said ?? one.text } : one));
   };
   const end = async () => {
     await page.keyboard.down('Control');
@@ -367,9 +369,12 @@ async function work(viewer: ViewerPage, second: ProgramWindow, mode: WindowMode,
       await confirm?.click();
       if (!confirm) return undefined;
       texts = await saidTexts(viewer, now);
-      // Only the free dictation goes along.
-      const rest = texts.at(-1)!;
-      now.expected = now.expected.filter(({ text }) => barred(rest).includes(` | ${text} | `));
+      // Only the free dictation goes along, as it was before a draft in which the doctor corrected it.
+      const rest = barred(texts.at(-1)!);
+      now.expected = now.expected.flatMap((one) => {
+        const text = [one.text, one.said].find((wording) => wording && rest.includes(` | ${wording} | `));
+        return text ? { ...one, text } : [];
+      });
       return '[another template]';
     },
   };

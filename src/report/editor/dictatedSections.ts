@@ -145,6 +145,7 @@ function show(last: Run, lines: readonly string[], texts: readonly string[], act
   const run: Run = { lines, endings, said: saidIn(tr.doc), active };
   const conclusion = shownReport()!.sections.findIndex(({ k }) => k === 'concl');
   const concludes = conclusion >= 0 && texts[conclusion] !== last.endings[conclusion]!.text;
+  panel.isAtCaret = false;
   asOneStep(() => {
     send(shown!, setRecord(tr, 'dictated', run));
     if (concludes) documentEvents.emit('written', shown!, conclusion);

@@ -7,6 +7,7 @@ import type { Slot } from './slot.ts';
 import { panel, shownReport } from './state.ts';
 
 function setRaw(raw: string): void {
+  panel.isAtCaret = false;
   asOneStep(() => {
     change(panel.shown!, (report) => {
       report.raw = raw;

@@ -1,13 +1,5 @@
 import { expect, test } from 'vitest';
-import {
-  addressedPhrase,
-  appendPhrase,
-  autoNamed,
-  cleanPhrase,
-  continueText,
-  fitAfter,
-  sectionNamed,
-} from './phrases.ts';
+import { appendPhrase, autoNamed, cleanPhrase, continueText, fitAfter, sectionNamed } from './phrases.ts';
 
 const SECTIONS = [
   { t: 'Печень (правая доля)' },
@@ -33,14 +25,6 @@ test.each([
   ['придаточные', 7],
   ['…', -1],
 ])('"%s" names section %i', (spoken, index) => expect(sectionNamed(SECTIONS, spoken)).toBe(index));
-
-test('a phrase may begin with its section', () => {
-  expect(addressedPhrase(SECTIONS, 'Селезёнка: не увеличена, 10 см')).toEqual({
-    index: 2,
-    rest: 'не увеличена, 10 см',
-  });
-  expect(addressedPhrase(SECTIONS, 'Киста, 5 мм')).toBe(null);
-});
 
 test.each([
   ['Ликварные и неликварные', 'ликварные = ликворные', 'ликворные и неликварные'],

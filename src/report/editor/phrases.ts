@@ -65,18 +65,6 @@ export function sectionNamed(sections: readonly SectionHeading[], spoken: string
   return candidates.find((index) => index >= 0) ?? -1;
 }
 
-/** A phrase such as "Печень: не увеличена" names its section. */
-export function addressedPhrase(
-  sections: readonly SectionHeading[],
-  phrase: string,
-): { index: number; rest: string } | null {
-  const [, head = '', mark = '', rest = ''] = /^([^.:!?,;]{2,70})([.:!?,;])\s*(.+)$/s.exec(phrase) ?? [];
-  const index = sectionNamed(sections, head);
-  // «Печень, селезёнка не увеличены» speaks of both.
-  const isList = mark === ',' && sectionNamed(sections, rest.split(/\s+/, 1)[0]!) >= 0;
-  return index < 0 || isList ? null : { index, rest: rest.trim() };
-}
-
 export function autoNamed(autotexts: readonly Autotext[], normal: string): Autotext | undefined {
   const stems = stemsOf(normal.replace(/^(?:встав\S* )?(?:автотекст )?/, ''));
   return stems ? autotexts.find(({ p }) => stemsOf(norm(p)) === stems) : undefined;

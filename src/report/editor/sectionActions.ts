@@ -117,12 +117,14 @@ export function dropStrayCaret(event: KeyboardEvent): void {
   panelDocument().getSelection()?.removeAllRanges();
 }
 
+const AT_CARET = { chosen: 'caret', isAtCaret: true } as const;
+
 /** Where the doctor works, the next phrase belongs; where he has put the caret, it may even go there. */
 function press(event: MouseEvent): void {
   const index = sectionAt(event.target as Node);
   const isText = closest(event, '.rep-part') && !closest(event, '.rslot, .rch, .rep-struck');
   if (index !== panel.active || !panel.chosen) setActive(index, { quiet: true, scroll: false });
-  if (isText) panel.chosen = 'caret';
+  if (isText) Object.assign(panel, AT_CARET);
   else if (!closest(event, '.rep-title[contenteditable="plaintext-only"]')) {
     // No place for the caret: the keys stay with the images.
     event.preventDefault();
@@ -133,7 +135,7 @@ function press(event: MouseEvent): void {
 /** The keys may take it into another section. */
 function followCaret(index: number): void {
   if (index !== panel.active) setActive(index, { quiet: true, scroll: false });
-  panel.chosen = 'caret';
+  Object.assign(panel, AT_CARET);
 }
 
 function typeTitle({ target }: Event): void {

@@ -29,15 +29,12 @@ function struckMark({ pieces, notation }: TemplateSentence, at: number): Decorat
   return to - at > 1 ? [mark('template', at, to - 1, attributes), end] : [end];
 }
 
-function marksOf(sentence: TemplateSentence, at: number): Decoration[] {
-  if (sentence.struck) return struckMark(sentence, at);
-  let from = at;
-  return sentence.shown.flatMap(({ pieces, leaves }) => {
-    const start = from;
-    from += sizeOfAll(pieces);
-    return leaves ? [] : mark('template', start, from, { class: 'rep-unsaid', title: T(UNSAID) });
-  });
-}
+const marksOf = (sentence: TemplateSentence, at: number): Decoration[] =>
+  sentence.struck
+    ? struckMark(sentence, at)
+    : sentence.cuts.map(([from, to]) =>
+        mark('template', at + from, at + to, { class: 'rep-unsaid', title: T(UNSAID) }),
+      );
 
 interface Placed {
   sentence: TemplateSentence;

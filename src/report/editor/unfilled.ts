@@ -12,11 +12,9 @@ import { isFilled, type Slot, unitOf } from './slot.ts';
 export interface Settled {
   /** What leaves the panel. */
   leaving: Piece[];
-  /** The parts in their order, for the screen. */
-  shown: { pieces: Piece[]; leaves: boolean }[];
   /** A gap stays that the doctor has to see first. */
   asks: boolean;
-  /** What stays out, in the sentence with one letter for each field. */
+  /** What stays out, from the first to the last. A field takes one place, as in the document. */
   cuts: readonly Range[];
 }
 
@@ -125,7 +123,16 @@ function clauseCuts(text: string): Range[] | null {
   return cuts;
 }
 
-const overlaps = (cuts: readonly Range[], at: number) => cuts.some(([from, to]) => from <= at && at < to);
+/** In their order, each place in one of them only. */
+function apart(cuts: readonly Range[]): Range[] {
+  const joined: Range[] = [];
+  for (const [from, to] of cuts.toSorted(([one], [other]) => one - other)) {
+    const last = joined.at(-1);
+    if (last && from <= last[1]) last[1] = Math.max(last[1], to);
+    else joined.push([from, to]);
+  }
+  return joined;
+}
 
 const SIDES = /^(?:прав|лев)[а-яё]+$/i;
 /** «МР-картина ⟨транссфинктерного|экстрасфинктерного⟩ параректального свища» */
@@ -133,13 +140,12 @@ const OF_PICTURE = /(?<![а-яё])картина\s+$/i;
 const GENITIVE_ADJECTIVE = /^[а-яё]+(?:ого|его|ой|ей|ых|их)$/i;
 
 /** «МРТ коленного сустава», «выполнена в трёх плоскостях»: without the choice it says less, and nothing wrong. */
-function optionalChoice(piece: Piece, text: string, at: number): Range[] {
-  if (!isOpenChoice(piece)) return [];
+function optionalChoice({ options }: Choice, text: string, at: number): Range[] {
   const before = text.slice(0, at);
-  const isKind = OF_PICTURE.test(before) && piece.options.every((option) => GENITIVE_ADJECTIVE.test(option));
-  if (isKind || piece.options.every((option) => SIDES.test(option))) return [[before.trimEnd().length, at + 1]];
+  const isKind = OF_PICTURE.test(before) && options.every((option) => GENITIVE_ADJECTIVE.test(option));
+  if (isKind || options.every((option) => SIDES.test(option))) return [[before.trimEnd().length, at + 1]];
   if (!PREDICATE.test(before)) return [];
-  if (piece.options.every((option) => /^(?:без|со?|в) /i.test(option)))
+  if (options.every((option) => /^(?:без|со?|в) /i.test(option)))
     return [[before.replace(/[,\s]+$/, '').length, at + 1]];
   const preposition = /^\s*(?:[.,;]|$)/.test(text.slice(at + 1)) ? / (?:в|с|по)\s+$/.exec(before) : null;
   return preposition ? [[preposition.index, at + 1]] : [];
@@ -151,7 +157,7 @@ const brackets = (text: string): Range[] =>
     .filter(([inside]) => FIELD.test(inside) && !inside.includes(DONE))
     .map(({ index, 0: inside }) => [index, index + inside.length]);
 
-function partsOf(sentence: readonly Piece[], from: number, to: number): Piece[] {
+function partsOf(sentence: readonly Piece[], from: number, to = Number.POSITIVE_INFINITY): Piece[] {
   let end = 0;
   return sentence.flatMap((piece): Piece[] => {
     const start = end;
@@ -162,19 +168,11 @@ function partsOf(sentence: readonly Piece[], from: number, to: number): Piece[] 
 }
 
 /** Without any cut, open numbers stay as gaps. */
-export function settleWith(sentence: readonly Piece[], cuts: readonly Range[]): Settled {
-  if (!cuts.length)
-    return { leaving: sentence.map(asGap), shown: [{ pieces: [...sentence], leaves: true }], asks: false, cuts };
-  const { length } = sentence.map(letterOf).join('');
-  const shown: Settled['shown'] = [];
-  for (let at = 0; at < length; ) {
-    const leaves = !overlaps(cuts, at);
-    let end = at + 1;
-    while (end < length && overlaps(cuts, end) !== leaves) end++;
-    shown.push({ pieces: partsOf(sentence, at, end), leaves });
-    at = end;
-  }
-  return { leaving: tidied(shown.flatMap((part) => (part.leaves ? part.pieces : []))), shown, asks: false, cuts };
+export function settleWith(sentence: readonly Piece[], found: readonly Range[]): Settled {
+  const cuts = apart(found);
+  if (!cuts.length) return { leaving: sentence.map(asGap), asks: false, cuts };
+  const starts = [0, ...cuts.map(([, to]) => to)];
+  return { leaving: tidied(starts.flatMap((from, i) => partsOf(sentence, from, cuts[i]?.[0]))), asks: false, cuts };
 }
 
 /** `stock` is the template's own text, which may be left out unasked. */
@@ -184,14 +182,9 @@ export function settle(sentence: readonly Piece[], stock: string): Settled {
 
   const text = sentence.map(letterOf).join('');
   const body = text.replace(/[.!?:]*\s*$/, '');
-  const starts: number[] = [];
-  let length = 0;
-  for (const piece of sentence) {
-    starts.push(length);
-    length += letterOf(piece).length;
-  }
-
-  const small = [...sentence.flatMap((piece, i) => optionalChoice(piece, text, starts[i]!)), ...brackets(text)];
+  const places = [...text.matchAll(new RegExp(CHOICE, 'g'))];
+  const optional = sentence.filter(isOpenChoice).flatMap((one, i) => optionalChoice(one, text, places[i]!.index));
+  const small = [...optional, ...brackets(text)];
   const rest = small.reduce((left, [from, to]) => left.slice(0, from) + ' '.repeat(to - from) + left.slice(to), body);
   const found = FIELD.test(rest) ? clauseCuts(rest) : [];
   const cuts = [...small, ...(found ?? [])];
