@@ -8,7 +8,7 @@ import {
   type Choice,
   choiceHtml,
   exactText,
-  htmlOf,
+  htmlOfRead,
   isChoice,
   isPassage,
   isSlot,
@@ -148,7 +148,7 @@ export function piecesIn(text: Node | Fragment): readonly Piece[] {
 const writtenNodes = new WeakMap<Node, Markup>();
 
 export function markupOf(text: Node): Markup {
-  const known = writtenNodes.get(text) ?? htmlOf(piecesIn(text));
+  const known = writtenNodes.get(text) ?? htmlOfRead(piecesIn(text));
   writtenNodes.set(text, known);
   return known;
 }

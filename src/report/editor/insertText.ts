@@ -19,21 +19,23 @@ interface Input extends Place {
   behind: string;
 }
 
-/** Where the next input goes in the active section. */
-function inputPlace(atCaret = true): Input | undefined {
-  const part = placeOf(panel.active, isDrafted() ? 'draft' : 'said');
-  if (!part) return undefined;
+/** Where the next input goes in the active section. The template's text takes a number, and nothing else that was not typed. */
+function inputPlace(atCaret = true, isNumber = false): Input | undefined {
+  const own = placeOf(panel.active, isDrafted() ? 'draft' : 'said');
+  if (!own) return undefined;
   const { doc } = panel.shown!.state;
   const text = (from: number, to: number) => exactText(piecesIn(doc.slice(from, to).content));
   const at = atCaret ? caret() : undefined;
-  const isCaret = at !== undefined && at.from >= part.from && at.to <= part.to;
-  const { from, to } = isCaret ? at : { from: part.to, to: part.to };
-  return { from, to, isCaret, before: text(part.from, from), behind: text(to, part.to) };
+  const parts = isNumber ? [own, placeOf(panel.active, 'ready')!] : [own];
+  const part = parts.find((one) => at && at.from >= one.from && at.to <= one.to);
+  const { from, to } = part ? at! : { from: own.to, to: own.to };
+  const whole = part ?? own;
+  return { from, to, isCaret: Boolean(part), before: text(whole.from, from), behind: text(to, whole.to) };
 }
 
-/** What the doctor has last pointed at is the caret, and whether other words stand behind it. */
-export function lastPointedAt(): 'end' | 'text' | undefined {
-  const place = inputPlace(panel.isAtCaret);
+/** Where a measured number goes that belongs to the caret: at the end of a text, or before other words. */
+export function caretForNumber(): 'end' | 'text' | undefined {
+  const place = inputPlace(panel.isAtCaret, true);
   if (!place?.isCaret) return undefined;
   return place.behind.trim() ? 'text' : 'end';
 }
@@ -66,7 +68,7 @@ export function insertText(
   text: string,
   { raw = false, atCaret = panel.chosen === 'caret', pieces = [text] as readonly Piece[] } = {},
 ): string | undefined {
-  const place = inputPlace(atCaret);
+  const place = inputPlace(atCaret, typeof pieces[0] !== 'string');
   if (!place) return undefined;
   panel.isAtCaret = place.isCaret;
   if (raw) {

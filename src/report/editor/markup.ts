@@ -169,6 +169,13 @@ function pieceHtml(piece: Piece): Markup {
 
 export const htmlOf = (pieces: readonly Piece[]): Markup => pieces.map(pieceHtml).join('');
 
+/** Nobody has to parse what was written of pieces in their shortest form. */
+export function htmlOfRead(pieces: readonly Piece[]): Markup {
+  const markup = htmlOf(pieces);
+  storedPieces.learn(markup, pieces);
+  return markup;
+}
+
 export const markupHtml = (text: TemplateText): Markup => htmlOf(piecesOfTemplate(text));
 
 /** Keeps text, line breaks, slots and choices, and nothing else. */

@@ -8,7 +8,7 @@ import { isOpen, tell, ui } from '../elements/elements.ts';
 import { sizeIntoSections } from './dictatedSections.ts';
 import { extensions } from './extensions.ts';
 import { addToPhrase } from './freeDictation.ts';
-import { insertText, lastPointedAt } from './insertText.ts';
+import { caretForNumber, insertText } from './insertText.ts';
 import { reveal, sectionBlock } from './sections.ts';
 import { isLikely, measuredSlot, measureText, type Slot, slotText, takes, withMeasure } from './slot.ts';
 import { activeSection, isDrafted, isFree, isSimple, panel } from './state.ts';
@@ -65,9 +65,10 @@ export function insertLast(): void {
     return;
   }
   const { report, waiting } = shown;
-  const caret = lastPointedAt();
+  const caret = caretForNumber();
   const joinsPhrase = isFree() && !caret;
-  if (joinsPhrase && (report.asm || !report.raw.trim())) {
+  // What was said before a draft stands in the draft by now.
+  if (joinsPhrase && report.raw.trim() === (report.asm?.rawBase ?? '')) {
     tell(report.asm ? 'Поставьте курсор в текст, к которому относится измерение' : 'Сначала назовите то, что измерено');
     return;
   }

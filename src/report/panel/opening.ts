@@ -122,7 +122,7 @@ async function turnTo(study: StudyRecord | undefined, hide: () => void): Promise
   if (!stillWanted()) return;
   keepTyped();
   // Nothing of the previous patient stays on the screen while the next report is read.
-  showReport(null);
+  if (wasShowing) showReport(null);
   if (!study) return;
   const routed = wasShowing && (await monitorLink.routeReport(study.uid, 'show'));
   if (!stillWanted()) return;

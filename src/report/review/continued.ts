@@ -1,12 +1,13 @@
 /** «Нет, 4 см» or «слева», said once the draft was made, belongs to its last remark. */
 import type { KeptDraft } from '../../base/records/drafts.ts';
 import type { ReportSection } from '../../base/records/report.ts';
-import { textOf, tidyText } from '../editor/markup.ts';
+import { textOf } from '../editor/markup.ts';
 import { asSentence, trimmedPieces } from '../language/forms.ts';
 import { asWritten } from '../language/spelling.ts';
 import { withCorrectionsApplied } from '../placing/appliedCorrections.ts';
 import { remarksOf } from '../placing/remarks.ts';
 import { readerOf } from '../placing/reportReader.ts';
+import { withoutSentence } from './keptDraft.ts';
 
 export interface Continued {
   text: string;
@@ -16,7 +17,7 @@ export interface Continued {
 
 function without(texts: Record<number, string>, at: number, sentence: string): Record<number, string> {
   const { [at]: text = '', ...others } = texts;
-  const rest = tidyText(text.replace(sentence, '').replace(/\n\s*\n/g, '\n'));
+  const rest = withoutSentence(text, sentence);
   return rest ? { ...others, [at]: rest } : others;
 }
 
@@ -29,8 +30,11 @@ export function continued(said: string, kept: KeptDraft, sections: readonly Repo
   // The doctor may have changed or moved it since.
   if (!last || at < 0 || !first) return { text: said, kept };
   const reader = readerOf(sections.map((section) => ({ ...section, x: textOf(section.tpl) })));
-  const [remark, ...others] = reader.read(withCorrectionsApplied(`${last}\n${first}`).text);
-  if (!remark || others.length) return { text: said, kept };
+  const read = (more: string) => reader.read(withCorrectionsApplied(`${last}\n${more}`).text);
+  const [remark, ...others] = read(first);
+  // «Аорта» by itself begins what the next breath tells of it.
+  const goesOn = remark?.text !== read('')[0]?.text && read(said)[0]?.text.startsWith(remark?.text ?? '');
+  if (!remark || others.length || !goesOn) return { text: said, kept };
   return {
     text: [remark.text, ...rest].join('\n'),
     kept: {

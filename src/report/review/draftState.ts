@@ -3,7 +3,7 @@ import type { KeptDraft } from '../../base/records/drafts.ts';
 import { extensions } from '../editor/extensions.ts';
 import type { OpenReport } from '../editor/openReport.ts';
 import { withoutUnfilled } from '../editor/readyText.ts';
-import { enteredText } from '../editor/sectionText.ts';
+import { editedTemplate, enteredText } from '../editor/sectionText.ts';
 import { panel, type StudyReport, shownReport, templateById } from '../editor/state.ts';
 import { TITLES } from '../plainReport.ts';
 import type { DraftInput } from './draftRequest.ts';
@@ -58,7 +58,8 @@ export function clock(since: number): string {
 
 export function entered({ sections, tpl }: OpenReport, index: number): string {
   const [section, template] = [sections[index]!, templateById(tpl)];
-  return enteredText(section, index, template, withoutUnfilled(section, template));
+  const isEdited = editedTemplate(section, index, template);
+  return enteredText(section, index, template, isEdited ? withoutUnfilled(section, template) : section);
 }
 
 /** What an assembly would take now: the words after the draft, the free dictation, or else the sections' text. */

@@ -3,8 +3,13 @@ import type { DraftDoubt, DraftWarnings, EditSuggestion, KeptDraft, SectionTexts
 import type { SectionHeading } from '../../base/records/report.ts';
 import { escapePattern } from '../../base/wordEdges.ts';
 import { draftWarn } from '../drafting/aiKb.ts';
+import { tidyText } from '../editor/markup.ts';
 
 export const lines = (...texts: (string | undefined)[]): string => texts.filter((text) => text?.trim()).join('\n');
+
+/** Nor does it leave an empty line. */
+export const withoutSentence = (text: string, sentence: string): string =>
+  tidyText(text.replace(sentence, '').replace(/\n\s*\n/g, '\n'));
 
 export const conclusionAt = (sections: readonly SectionHeading[]): number =>
   sections.findIndex(({ k }) => k === 'concl');

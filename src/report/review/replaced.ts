@@ -1,14 +1,10 @@
 /** What the doctor says later takes the place of a norm that can't stand beside it. */
 import type { KeptDraft } from '../../base/records/drafts.ts';
 import type { SectionHeading } from '../../base/records/report.ts';
-import { tidyText } from '../editor/markup.ts';
 import { dPlain, sentencesOf } from '../language/forms.ts';
 import { saysNormal } from '../placing/normal.ts';
 import { deniesSame } from '../placing/words.ts';
-import { conclusionAt } from './keptDraft.ts';
-
-const without = (text: string, sentence: string): string =>
-  tidyText(text.replace(sentence, '').replace(/\n\s*\n/g, '\n'));
+import { conclusionAt, withoutSentence } from './keptDraft.ts';
 
 /** `earlier` holds what the doctor had said in each section before the draft was made or extended. */
 export function replaceContradicted(
@@ -23,9 +19,9 @@ export function replaceContradicted(
   const conclusion = conclusionAt(sections);
   const found = sections.flatMap((_, at) => addedIn(at)).find((text) => !saysNormal(text));
   const replace = (at: number, was: string, now: string) => {
-    draft.secs[at] = without(draft.secs[at]!, was);
+    draft.secs[at] = withoutSentence(draft.secs[at]!, was);
     const base = draft.base?.[at];
-    if (base) draft.base![at] = { ...base, x: without(base.x, was) };
+    if (base) draft.base![at] = { ...base, x: withoutSentence(base.x, was) };
     draft.replaced.push({ was, now });
   };
   for (const at of sections.keys())
