@@ -5,7 +5,8 @@ import { basename, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { STUDY_HAS_MARKS } from '../../src/base/records/network.ts';
 import type { StudyGaps } from '../../src/base/records/studies.ts';
-import { PDU } from '../../src/network/main/dimse/pdu.ts';
+import { COMMAND, encodeCommand } from '../../src/network/main/dimse/command.ts';
+import { encodeFragment, PDU } from '../../src/network/main/dimse/pdu.ts';
 import { openDatabaseRig } from '../databaseRig.ts';
 import { openFakePage } from '../fakePage.ts';
 import type { FakeWindow } from '../fakePlatform.ts';
@@ -128,6 +129,24 @@ test('a link that breaks in the middle of an image leaves the study incomplete u
   await vi.waitFor(async () => expect(await api.db.list()).toMatchObject([{ count: 1, partialFiles: true }]), WAIT);
   await storeFiles(port, [image(1)]);
   expect(await api.db.list()).toMatchObject([{ partialFiles: true }]);
+  await storeFiles(port, [image(2)]);
+  await vi.waitFor(async () => expect(await api.db.list()).toMatchObject([{ count: 2, partialFiles: false }]), WAIT);
+});
+
+test('a link that breaks at the very beginning of an image leaves the study incomplete until that one has come', async () => {
+  const { api, port, inbox } = await openNetworkRig();
+  const call = rawCall(port, storeOpening(), dataUnit(dataSetOf(image(1)), true));
+  await vi.waitFor(() => expect(filesBelow(inbox)).toContain(pathOf(1)), WAIT);
+  const next = encodeCommand({
+    field: COMMAND.store,
+    sopClass: MR_IMAGE,
+    sopInstance: '1.2.3.2',
+    messageId: 2,
+    dataSetType: 0,
+  });
+  call.socket.write(Buffer.concat(encodeFragment({ contextId: 1, isCommand: true, isLast: true, bytes: next })));
+  call.socket.end(dataUnit(dataSetOf(image(2)).subarray(0, 20), false));
+  await vi.waitFor(async () => expect(await api.db.list()).toMatchObject([{ count: 1, partialFiles: true }]), WAIT);
   await storeFiles(port, [image(2)]);
   await vi.waitFor(async () => expect(await api.db.list()).toMatchObject([{ count: 2, partialFiles: false }]), WAIT);
 });

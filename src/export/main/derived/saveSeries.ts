@@ -1,11 +1,10 @@
 /** Maps saved in one request, or one series in several. A series lies in a hidden folder until it is whole. */
-import { mkdir, rename, rm, writeFile } from 'node:fs/promises';
+import { mkdir, rm, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import type { DerivedSavePart, DerivedSeriesRecord, StartedSeries } from '../../../base/records/derived.ts';
 import { uid } from '../../../dicom/main/writing/elements.ts';
 import type { ProgramWindow } from '../../../platform/types.ts';
-import { onceFree } from '../../../shell/main/files/busyFiles.ts';
-import { flushFiles } from '../../../shell/main/files/lastingFiles.ts';
+import { putFolderInPlace } from '../../../shell/main/files/lastingFiles.ts';
 import { fileSafe } from '../../../shell/main/files/safeNames.ts';
 import type { AllowedFiles } from '../../../shell/main/program.ts';
 import { BAD_REQUEST, readSeriesList } from './request.ts';
@@ -81,10 +80,7 @@ export function createSeriesWriter(allowed: AllowedFiles): (request: SaveRequest
       }
       if (!written.length || written.some(({ files }) => !files.size)) throw new Error('Нет серий для записи');
       if (!request.part.keep)
-        for (const { folder, files } of written) {
-          await flushFiles([...files].map((file) => join(stagingOf(folder), file)));
-          await onceFree(() => rename(stagingOf(folder), folder));
-        }
+        for (const { folder, files } of written) await putFolderInPlace(stagingOf(folder), folder, [...files]);
     } catch (error) {
       for (const folder of written.flatMap(({ folder }) => [folder, stagingOf(folder)]))
         await rm(folder, { recursive: true, force: true });

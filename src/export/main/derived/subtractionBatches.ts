@@ -1,9 +1,9 @@
 /** Subtractions come in many parts. They are staged in a hidden folder, which takes its name once all are there. */
-import { mkdir, mkdtemp, rename, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { DerivedSeriesRecord } from '../../../base/records/derived.ts';
 import { uid } from '../../../dicom/main/writing/elements.ts';
-import { onceFree } from '../../../shell/main/files/busyFiles.ts';
+import { putFolderInPlace } from '../../../shell/main/files/lastingFiles.ts';
 import type { Program } from '../../../shell/main/program.ts';
 import { BAD_REQUEST, readSeriesList } from './request.ts';
 import type { Saved, SaveRequest } from './saveSeries.ts';
@@ -82,7 +82,7 @@ export function createBatchWriter({ files, log }: Program): (request: SaveReques
     if ([...batch.groups.values()].some(({ phases, lastPhase }) => phases && lastPhase !== phases))
       throw new Error('Записаны не все фазы субтракции');
     const visible = join(batch.folder, `quillora-subtract-${id}`);
-    await onceFree(() => rename(batch.staging!, visible));
+    await putFolderInPlace(batch.staging!, visible, batch.files);
     forget(batch);
     return { files: batch.files.map((file) => join(visible, file)) };
   }

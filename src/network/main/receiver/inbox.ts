@@ -29,10 +29,12 @@ export function createInbox(program: Program) {
 
   async function index(folder: string, isFromPacs: boolean, renewed?: string[]): Promise<void> {
     const { studies } = program;
-    const source = isFromPacs || studies.get(basename(folder))?.source === 'pacs' ? 'pacs' : 'received';
-    await studies.indexFolder(folder, source, { renewed });
+    const studyUid = basename(folder);
+    const before = studies.get(studyUid);
+    await studies.indexFolder(folder, isFromPacs || before?.source === 'pacs' ? 'pacs' : 'received', { renewed });
     await notes.remove(folder);
-    if (notes.isCutOff(basename(folder))) studies.setIncomplete(basename(folder), true);
+    // One that was listed has heard of it already, and may have been copied whole since.
+    if (!before?.folder && notes.isCutOff(studyUid)) studies.setIncomplete(studyUid, true);
   }
 
   /** In its turn: a batch of the study may still have to be indexed. */
@@ -52,7 +54,8 @@ export function createInbox(program: Program) {
     await putFirstInInboxList(dirname(folder), entry).catch(record);
     await index(folder, batch.pacs, batch.renewed).catch(record);
     bridge.broadcast('db.onChanged');
-    bridge.broadcast('net.onReceived', notes.isCutOff(studyUid) ? { ...batch, cutOff: true } : batch);
+    const cutOff = notes.isCutOff(studyUid) && program.studies.get(studyUid)?.partialFiles;
+    bridge.broadcast('net.onReceived', { ...batch, ...(cutOff && { cutOff }) });
     await tellRenewed(program, studyUid, batch).catch(record);
     // A refresh hands its own over at its end.
     if (batch.direct || arrivals.transfers.get(studyUid) !== 'refresh') sendToViewers(studyUid, batch.files);

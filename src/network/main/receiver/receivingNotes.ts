@@ -11,7 +11,8 @@ const Stored = v.fallback(v.object({ folders: Texts, cutOff: v.fallback(v.record
 /**
  * What the receiver has to remember over a crash. `folders` are the study folders with images that the index has not
  * counted yet: at its start the program looks only for folders that it doesn't know, so a study that grew just before a
- * crash would keep its old count. `cutOff` are the images in whose middle a link broke, by study.
+ * crash would keep its old count. `cutOff` are the images in whose middle a link broke, by study; an empty one stands for
+ * whatever was to come next.
  */
 export function openReceivingNotes(userData: string) {
   const file = join(userData, 'receiving.json');
@@ -42,9 +43,9 @@ export function openReceivingNotes(userData: string) {
       return save();
     },
     async removeCutOff(studyUid: string, sopUid: string): Promise<void> {
-      const images = cutOff.get(studyUid);
-      if (!images?.includes(sopUid)) return;
-      const left = images.filter((image) => image !== sopUid);
+      const images = cutOff.get(studyUid) ?? [];
+      const left = images.filter((image) => image && image !== sopUid);
+      if (left.length === images.length) return;
       if (left.length) cutOff.set(studyUid, left);
       else cutOff.delete(studyUid);
       await save();

@@ -16,7 +16,10 @@ export interface ImageSource {
   expected?: { study: string; series?: string };
   /** Hears the study of every image, also of one that is not written. */
   seen?(studyUid: string): void;
-  /** What came last; nothing is lost with it when the same was there before. */
+  /**
+   * What is on its way; nothing is lost with it when the same was there before. Between two images nobody knows which is
+   * the next, and `sopUid` is empty.
+   */
   last?: ImageUids & { isNews: boolean };
   /** Images that were there have come with other data. */
   corrects?: boolean;
@@ -51,6 +54,8 @@ export interface ImageStore {
  */
 export async function storeImage(store: ImageStore, request: Message, source: ImageSource): Promise<number> {
   const { from, direct = false, expected } = source;
+  // Until its head has come, an image is taken for one of the study before.
+  if (source.last) source.last.sopUid = request.command.sopInstance ?? '';
   const head = await readImageHead(request);
   if (!head) return STATUS.processingFailure;
   const { sopUid, patient, desc, date } = head;
@@ -74,6 +79,7 @@ export async function storeImage(store: ImageStore, request: Message, source: Im
     await writeImage(temporary, head.bytes, request.data);
     const placed = await placeImage(temporary, file, store.isScattered(studyUid, folder));
     store.whole({ studyUid, sopUid });
+    source.last.sopUid = '';
     const isRenewed = isKnown && placed !== 'known';
     source.corrects ||= placed === 'renewed';
     if (placed !== 'known')

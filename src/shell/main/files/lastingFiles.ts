@@ -4,7 +4,7 @@
  */
 import { existsSync, renameSync, statSync } from 'node:fs';
 import { type FileHandle, open } from 'node:fs/promises';
-import { dirname } from 'node:path';
+import { dirname, join } from 'node:path';
 import { onceFree } from './busyFiles.ts';
 
 const READ_AT_ONCE = 2 ** 20;
@@ -82,4 +82,13 @@ export function flushedGroup(root: string) {
       if (files.length >= FILES_AT_ONCE) await end();
     },
   };
+}
+
+/** A folder that was written under a name that nobody lists takes its own; `files` are the paths below it. */
+export async function putFolderInPlace(temporary: string, folder: string, files: readonly string[]): Promise<void> {
+  const written = flushedGroup(temporary);
+  for (const file of files) await written.add(join(temporary, file));
+  await written.end();
+  await onceFree(() => renameSync(temporary, folder));
+  await flushFolder(dirname(folder));
 }
