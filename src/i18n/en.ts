@@ -3562,7 +3562,6 @@ export const en = dictionary([
   ["Файлы или архив", "Files or archive"],
   ["Файлы исследования не найдены", "The study’s files were not found"],
   ["Файлы исследования не найдены: {0}", "The study's files were not found: {0}"],
-  ["Файлы исследования недоступны: {0}", "The study’s files are not available: {0}"],
   ["Файлы уйдут в Корзину, оттуда их можно вернуть.", "The files go to the Trash and can be restored from there."],
   ["Файлы этого исследования не найдены", "The files of this study were not found"],
   ["Фактор в плоскости", "In-plane factor"],

@@ -4,8 +4,10 @@ import { iconPath } from '../../kit/look/icons.ts';
 import { openMenu } from '../../kit/menu/dropdown.ts';
 import type { MenuEntry } from '../../kit/menu/menuItems.ts';
 import { use } from '../../kit/registry.ts';
+import { showStatus } from '../../kit/status/status.ts';
+import type { ListedStudy } from '../list/listedStudy.ts';
 import { markedStudies } from '../list/selection.ts';
-import { openAll } from '../opening/filesOf.ts';
+import { openAll, type StudyFiles } from '../opening/filesOf.ts';
 import { mayGoOn } from '../opening/gaps.ts';
 
 /** The marked studies, and whether they have been marked all the time since. */
@@ -15,9 +17,16 @@ function captureMarked() {
   return { studies: markedStudies(), current: () => uids().join() === before };
 }
 
+/** The marked studies with their files; none, and a word why, when one of them has lost its own. */
+const openMarked = (studies: ListedStudy[]): Promise<StudyFiles[]> =>
+  openAll(studies).catch((error: Error) => {
+    showStatus(error.message);
+    return [];
+  });
+
 export async function exportStudies(withoutIdentity: boolean): Promise<void> {
   const { studies, current } = captureMarked();
-  const opened = await openAll(studies);
+  const opened = await openMarked(studies);
   if (current() && opened.length) use('Export')?.open({ studies: opened, anonymize: withoutIdentity });
 }
 
@@ -32,7 +41,7 @@ export async function sendMenu(button: HTMLElement): Promise<void> {
   openMenu(button, entries, async (id) => {
     if (!current()) return;
     if (id === 'add') return use('Pacs')?.open('nodes');
-    const all = await openAll(studies);
+    const all = await openMarked(studies);
     if (!current() || !all.length) return;
     const gaps = all.map(({ opened }) => opened);
     if (await mayGoOn(gaps, 'Отправить')) void use('Pacs')?.send(id.slice('node:'.length), all);

@@ -10,15 +10,17 @@ function hasFiles({ files }: OpenedStudy): boolean {
   return files.length > 0;
 }
 
-/** Several studies with their files. None when one has no files: without it the others would be taken for all. */
-export async function openAll(studies: ListedStudy[]): Promise<{ study: ListedStudy; opened: OpenedStudy }[]> {
+export interface StudyFiles {
+  study: ListedStudy;
+  opened: OpenedStudy;
+}
+
+/** Several studies with their files. Fails when one has no files: without it the others would be taken for all. */
+export async function openAll(studies: readonly ListedStudy[]): Promise<StudyFiles[]> {
   const all = await Promise.all(studies.map(async (study) => ({ study, opened: await api.db.open(study.studyUid) })));
   const without = all.filter(({ opened }) => !opened.files.length).map(({ study }) => titleOf(study));
-  if (!without.length) return all;
-  showStatus(
-    all.length > 1 ? `Файлы исследования не найдены: ${quoted(without.join(', '))}` : 'Файлы исследования не найдены',
-  );
-  return [];
+  if (without.length) throw new Error(`Файлы исследования не найдены: ${quoted(without.join(', '))}`);
+  return all;
 }
 
 /** The study's files, which pages may read from then on. What it lacks is said here and in the window that shows it. */

@@ -2,6 +2,7 @@
 import { type BurnResult, STOPPED } from '../../base/records/exports.ts';
 import { Database } from '../../database/database.ts';
 import type { ListedStudy } from '../../database/list/listedStudy.ts';
+import { openAll } from '../../database/opening/filesOf.ts';
 import { mayGoOn } from '../../database/opening/gaps.ts';
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
@@ -10,7 +11,7 @@ import { showStatus } from '../../kit/status/status.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
 import { button, checkBox, choiceRow, choicesDialog, group, note, sourceLine, stateLine } from '../dialog/controls.ts';
 import { chooseTarget, isStopped, STOPPED_TEXT, wholeOrNothing } from '../wholeOrNothing.ts';
-import { folderName, openAll, writeMedium } from './writeMedium.ts';
+import { folderName, writeMedium } from './writeMedium.ts';
 
 const WHAT: ['study' | 'patient', string][] = [
   ['study', 'Это исследование'],

@@ -1,8 +1,7 @@
 /** One run of the dialog for patient media: DICOM files, the picture viewer, the disc image. */
 import { type ListedStudy, modalitiesOf } from '../../database/list/listedStudy.ts';
-import { titleOf } from '../../database/list/naming.ts';
 import { ANON } from '../../dicom/patient/patientWords.ts';
-import { quoted, T } from '../../i18n/language.ts';
+import { T } from '../../i18n/language.ts';
 import { Progress } from '../../kit/progress/progress.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
 import { leftOut, PARTLY_WRITTEN, someWritten } from '../dialog/exportDicom.ts';
@@ -28,17 +27,6 @@ export function folderName(studies: ListedStudy[], anonymize: boolean): string {
   if (!areOfOne(studies)) return severalName(studies);
   const patient = anonymize ? ANON : `${first!.patientName || T('Пациент')} ${fmtDate(first!.date)}`;
   return `${T(kindOf(first!))} ${patient}`.trim();
-}
-
-/** A medium without one of its studies would look whole. */
-export async function openAll(studies: ListedStudy[]): Promise<StudyToExport[]> {
-  const all: StudyToExport[] = [];
-  for (const study of studies) {
-    const opened = await api.db.open(study.studyUid);
-    if (!opened.files.length) throw new Error(`Файлы исследования недоступны: ${quoted(titleOf(study))}`);
-    all.push({ study, opened });
-  }
-  return all;
 }
 
 /** Gives the result line, whether there is a disc image to burn, and whether everything asked for was written. */
