@@ -28,8 +28,21 @@ export function fold(text: string): string {
 /** «Наталья» is «Наталия», too. */
 const soften = (word: string): string => word.replace(/ь(?=[еюяи])/g, 'и');
 
+/** Armenian surnames reach Russian by an older sound: "Hakobyan" is «Акопян», "Hambardzumyan" «Амбарцумян». */
+const hardened = (sound: string): string =>
+  sound.endsWith('ian')
+    ? sound
+        .replace(/^h/, '')
+        .replaceAll('dz', 'c')
+        .replaceAll('b', 'p')
+        .replace(/(?<=.)g/g, 'k')
+    : sound;
+
 /** The same in every alphabet and transcription: "Müller" is "Mueller", «Юрьев» is "Yuryev", «ჯაფარიძე» "Japaridze". */
-export const soundOf = (word: string): string => skeleton(soften(word)).replace(/(?<=[^aeiou])i(?=e)/g, '');
+export const soundOf = (word: string): string => hardened(skeleton(soften(word)).replace(/(?<=[^aeiou])i(?=e)/g, ''));
+
+/** An H may be lost there. */
+const beginningOf = (sound: string): string | undefined => sound.replace(/^h(?=.)/, '')[0];
 
 /** Of a name as DICOM writes it, with "=" between its alphabets; or as people do, the surname first. */
 export function nameWords(name: string): Pick<NamePart, 'word' | 'isSurname'>[] {
@@ -51,7 +64,7 @@ const firstSounds = new Map<string, string | undefined>();
 /** Three letters tell how a word begins, and there are few of them; "dzh" is one sound. */
 function firstSoundOf(word: string): string | undefined {
   const start = word.slice(0, word.startsWith('dzh') ? 4 : 3);
-  if (!firstSounds.has(start)) firstSounds.set(start, soundOf(start)[0]);
+  if (!firstSounds.has(start)) firstSounds.set(start, beginningOf(soundOf(start)));
   return firstSounds.get(start);
 }
 
@@ -75,6 +88,6 @@ export function isFormOf({ word: part, sound }: NamePart, word: string): boolean
   const isSame = alphabet === alphabetOf(part);
   if (isSame && !isLatin) return word[0] === part[0] && nominatives(word).some((form) => soften(form) === soften(part));
   // Cases only change the end, so most words are told apart by their first sound.
-  if (sound.length < (isSame ? SHORTEST_SOUND : 2) || firstSoundOf(word) !== sound[0]) return false;
+  if (sound.length < (isSame ? SHORTEST_SOUND : 2) || firstSoundOf(word) !== beginningOf(sound)) return false;
   return nominatives(word).some((form) => soundOf(form) === sound);
 }

@@ -29,6 +29,8 @@ test.each([
   ['Соловьёва^Наталья', '{SOLOVEVA} KNEE', '{Solovyova}', 'Снимки {Наталии}'],
   ['ბერიძე^გულნარა', '{Беридзе Г.} колено', '{BERIDZE} KNEE', '{ბერიძის} MRI'],
   ['Japaridze^Guli', '{ჯაფარიძეს}', '{Джапаридзе}', '{DZHAPARIDZE}', 'გულის კუნთი'],
+  ['HAKOBYAN^ARAM', '{Акопян Арам} КТ', 'Снимки {Акопяна}', '{Hakobyan} knee', 'median arcuate ligament'],
+  ['ГЕВОРКЯН^АНИ', '{GEVORGYAN ANI} LIVER', 'Киста {Геворкян}'],
   ['Соловей^Анна', 'Снимки {Соловья}', '{SOLOVEY} KNEE', 'В основном слое'],
   ['Baker^Ann', "Baker's cyst", '{Baker A.} knee'],
   ['Phantom^Knee', 'Knee axial'],
