@@ -13,9 +13,10 @@ import type { ImageRecord } from '../../../../base/records/images.ts';
 import { groupImages } from '../../../../dicom/grouping/groupImages.ts';
 import { cineCandidates } from '../../series/shortAxisSeries.ts';
 import { applyRegion } from '../core/cellEdits.ts';
-import { putSlice, sliceOf } from '../core/labels.ts';
+import { CELLS, putSlice, sliceOf } from '../core/labels.ts';
 import { type Analysis, createAnalysis } from './analysis.ts';
 import { functionFinds, results, warnings } from './functionResults.ts';
+import { endRemarks } from './missing.ts';
 import { functionLines } from './reportLines.ts';
 
 /** Eight slices of 100 ml in diastole and 40 ml in systole, 10 mm apart. */
@@ -89,7 +90,8 @@ describe('a heart', () => {
     const a = outlined(change(await readStudy(heartStudy(...series))));
     const r = results(a)!;
     expect([a.nz, a.nt, r.edv, r.esv, r.rvedv].map(Math.round)).toEqual([nz, series[0]!.phases, 100, 40, 100]);
-    const doubts = warnings(a, r).filter((text) => !text.includes('Обведены не все фазы'));
+    // Two phases are outlined, from end to end.
+    const doubts = warnings(a, r).filter((text) => !/Обведены не все фазы|ЛЖ снят не целиком/.test(text));
     if (told) expect([doubts.join(), functionLines(a, r).join()]).toEqual(Array(2).fill(expect.stringContaining(told)));
     else expect(doubts).toEqual([]);
   });
@@ -125,6 +127,17 @@ test('a slice that has lost its inner line takes the volume of its neighbours, a
   const r = results(a)!;
   expect([r.esv, r.ef].map(Math.round)).toEqual([40, 60]);
   expect(functionLines(a, r).join()).toContain('нет контура на 4, 8.');
+});
+
+test('a ventricle that goes on behind the ends of the stack is told; one that ends there in systole is only remarked on', async () => {
+  const a = outlined(await readStudy(heartStudy(heartCine(small))));
+  const told = () => [warnings(a, results(a)!).join(), endRemarks(a, results(a)!).join()];
+  const empty = (t: number, z: number) => putSlice(a.labels[t]!, z, new Uint8Array(CELLS));
+  expect(told()).toEqual([expect.stringContaining('доходит до края стопки (срез 1, 8)'), '']);
+  empty(9, 0);
+  expect(told()).toEqual([expect.stringContaining('(срез 8)'), expect.stringContaining('(срез 1)')]);
+  for (const z of [0, 7]) for (const t of [0, 9]) empty(t, z);
+  expect(told().join()).not.toContain('края стопки');
 });
 
 test('a slice that has lost its outer line takes the muscle of its neighbours, and is named', async () => {

@@ -19,7 +19,7 @@ import {
   upTo,
 } from './analysis.ts';
 import { thicknessesOf, type Volumes, volumes } from './discs.ts';
-import { scanWarnings, skippedWarnings } from './missing.ts';
+import { cutWarnings, scanWarnings, skippedWarnings } from './missing.ts';
 
 type Limits = readonly [low: number, high: number];
 /** Adults, steady-state free precession, mean ± 2 SD; papillary muscles and trabeculae count as blood. */
@@ -281,6 +281,7 @@ export function warnings(a: Analysis, r: FunctionResults): string[] {
   const [diastole, systole] = [countedCavities(a, ed).length, countedCavities(a, es).length];
   return [
     ...scanWarnings(a),
+    ...cutWarnings(a, r),
     done === 1 &&
       'Обведена одна фаза: ударный объём и фракция выброса появятся, когда будут обведены диастола и систола.',
     done > 1 &&

@@ -1,7 +1,16 @@
 /** What a scan and its contours lack, in the words of the panel and the report. */
 import { sortedAlongNormal } from '../../series/slices.ts';
 import { beatOf } from '../../shared/phaseMatch.ts';
-import { type Analysis, firstImage, framesOf, type KeyPhases, triggerTimes, upTo } from './analysis.ts';
+import {
+  type Analysis,
+  areaOf,
+  counted,
+  firstImage,
+  framesOf,
+  type KeyPhases,
+  triggerTimes,
+  upTo,
+} from './analysis.ts';
 import { skippedSlices, type Volumes } from './discs.ts';
 
 /** Slices behind which others are missing. */
@@ -10,6 +19,30 @@ function gapsIn({ stacks, spacing }: Analysis): number[] {
   // A breath that moved a slice away from one neighbour has brought it nearer to the other.
   const nearer = (z: number) => Math.max(0, spacing - (gaps[z] ?? spacing));
   return upTo(gaps.length).filter((z) => gaps[z]! - nearer(z - 1) - nearer(z + 1) > 1.5 * spacing);
+}
+
+/** The ends of the stack that the left ventricle reaches in all these phases: a part of it may lie beyond. */
+function reachedEnds(a: Analysis, phases: number[]): number[] {
+  const isReached = (z: number) => phases.every((t) => counted(a, t, z) && areaOf(a, t, z, 'lv') > 0);
+  return [0, a.nz - 1].filter(isReached).map((z) => z + 1);
+}
+
+/** In systole the base comes down and the tip empties: a ventricle that still reaches the end goes on behind it. */
+const cutEnds = (a: Analysis, { ed, es }: KeyPhases): number[] => (ed === es ? [] : reachedEnds(a, [ed, es]));
+
+export function cutWarnings(a: Analysis, key: KeyPhases): string[] {
+  const ends = cutEnds(a, key);
+  return ends.length
+    ? [`ЛЖ снят не целиком: и в систоле он доходит до края стопки (срез ${ends.join(', ')}). Объём занижен.`]
+    : [];
+}
+
+/** Many scans begin at the valve itself, so this is no warning. */
+export function endRemarks(a: Analysis, key: KeyPhases): string[] {
+  const ends = reachedEnds(a, [key.ed]).filter((z) => !cutEnds(a, key).includes(z));
+  return ends.length
+    ? [`В диастоле ЛЖ доходит до края стопки (срез ${ends.join(', ')}): если за ним был ещё срез, объём занижен.`]
+    : [];
 }
 
 /** Scans that wait for each beat leave out its last tenth or two. */

@@ -13,6 +13,7 @@ import {
   type ReferenceKey,
   warnings,
 } from '../state/functionResults.ts';
+import { endRemarks } from '../state/missing.ts';
 import { run } from '../state/run.ts';
 import type { Session } from '../state/session.ts';
 import { setChildren } from './painting.ts';
@@ -56,6 +57,7 @@ function checks(a: Analysis, r: FunctionResults): string[] {
   const metres = Number(a.patient.height) / 100;
   const rates = peakRates(a, r);
   return [
+    ...endRemarks(a, r),
     `УО ЛЖ ${fmt(r.sv)} мл / УО ПЖ ${fmt(r.rvsv)} мл (разница ${fmt(r.sv - r.rvsv)} мл): без шунтов и регургитации они близки.`,
     r.done > 1 &&
       `Объём миокарда: КД ${fmt(diastolic)} мл, КС ${fmt(systolic)} мл (${fmt(((systolic - diastolic) / diastolic) * 100)} %). Миокард почти несжимаем: большая разница — повод проверить контуры.`,
