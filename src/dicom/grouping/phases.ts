@@ -2,6 +2,7 @@ import type { ImageRecord } from '../../base/records/images.ts';
 import type { PhaseList } from '../../base/records/series.ts';
 import { LONGEST_BEAT_MS } from '../recognising/dynamics.ts';
 import { areDistinct } from './lists.ts';
+import { startOf } from './phaseTimes.ts';
 
 /** A phase has at least this share of the largest one's images, and so have all phases together. */
 export const LEAST_SHARE = 0.8;
@@ -19,6 +20,14 @@ export function arePhases(sizes: readonly number[]): boolean {
 /** As scanners and radiographers name a CT before contrast. */
 const NATIVE = /nativ|нативн|(pre|non|without|w\/o|un)[ _-]?(contrast|enhanced)|без ?контр|б\/к/i;
 
+/** Not every file of a heartbeat tells the time since its beginning, but then the clock does. */
+function areOneBeat(phases: readonly (ImageRecord | undefined)[]): boolean {
+  const triggers = phases.map((image) => image?.triggerTime);
+  if (areDistinct(triggers)) return Math.max(...triggers) <= LONGEST_BEAT_MS;
+  const starts = phases.map((image) => image && startOf({ images: [image] }));
+  return areDistinct(starts) && 1000 * (Math.max(...starts) - Math.min(...starts)) <= LONGEST_BEAT_MS;
+}
+
 /**
  * Whether a course begins before contrast, by an image of each phase. A dynamic MR does, and neither a subtraction nor a
  * heartbeat. A CT may begin with the arterial phase, so its files must tell.
@@ -26,8 +35,7 @@ const NATIVE = /nativ|нативн|(pre|non|without|w\/o|un)[ _-]?(contrast|enha
 export function beginsNative(phases: readonly (ImageRecord | undefined)[]): boolean {
   const [first, ...later] = phases;
   if (!first || first.imageType.includes('SUBTRACT')) return false;
-  const times = phases.map((image) => image?.triggerTime);
-  if (areDistinct(times) && Math.max(...times) <= LONGEST_BEAT_MS) return false;
+  if (areOneBeat(phases)) return false;
   if (first.modality !== 'CT') return true;
   return NATIVE.test(first.seriesDesc) || (!first.contrastAgent && later.some((image) => image?.contrastAgent));
 }

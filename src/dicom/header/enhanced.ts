@@ -69,6 +69,7 @@ const SCAN_VALUES = {
   kvp: ['x00180060'],
   tubeCurrent: ['x00189330', 'x00181151'],
   mAs: ['x00189332', 'x00181152'],
+  ctdiVol: ['x00189345'],
 } as const satisfies Partial<Record<keyof ImageRecord, readonly string[]>>;
 /** Where a file doesn't tell them, and they are not the usual ones. */
 const VRS: Readonly<Record<string, BinaryVr | 'DS'>> = {

@@ -8,8 +8,8 @@ const SCREEN_TYPE = /SCREEN|DOSE|\bPROT\b/;
 const SCREEN_NAME = /DOSE REPORT|DOSE INFO|PATIENT PROTOCOL|SCREENSHOT|SCREEN ?SAVE/;
 /** Ultrasound in any of its classes, multi-frame and retired ones included. */
 const ULTRASOUND_CLASS = /^1\.2\.840\.10008\.5\.1\.4\.1\.1\.[36](\.\d)?$/;
-/** Devices that print the patient's name beside the picture: ultrasound, endoscopy, bone density; and what has no device. */
-const PRINTING_MODALITIES = ['US', 'IVUS', 'EC', 'CD', 'DD', 'BDUS', 'ES', 'BMD', 'OT', 'SC'];
+/** Devices that print the patient's name beside the picture: ultrasound, endoscopy, bone density; film and what has no device. */
+const PRINTING_MODALITIES = ['US', 'IVUS', 'EC', 'CD', 'DD', 'BDUS', 'ES', 'BMD', 'HC', 'OT', 'SC'];
 /** Its frames have their places in a sequence. */
 const ENHANCED_COLOUR = '1.2.840.10008.5.1.4.1.1.4.3';
 /** Made by a program, and not from paper, a film or a screen. */
