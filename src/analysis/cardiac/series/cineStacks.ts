@@ -11,7 +11,9 @@ const lettersOf = (name: string) => name.replace(/[^a-z]/gi, '');
 function isTakenAlike(a: PlacedImage, b: PlacedImage): boolean {
   const sameSequence =
     lettersOf(a.sequenceName) === lettersOf(b.sequenceName) && a.scanningSequence === b.scanningSequence;
-  return sameSequence && a.frameOfReference === b.frameOfReference && planeCosine(a, b) > SAME_AXIS_COSINE;
+  // Some anonymisers give each slice of a series a frame of reference of its own.
+  const samePlace = a.seriesUid === b.seriesUid || a.frameOfReference === b.frameOfReference;
+  return sameSequence && samePlace && planeCosine(a, b) > SAME_AXIS_COSINE;
 }
 
 /** Millimetres along the normal from one image's plane to another's. */

@@ -78,6 +78,18 @@ describe('a heart', () => {
       'не хватает снимков (срезы: 6)',
       (images) => images.toSpliced(77, 1),
     ],
+    [
+      'in one series, without an image and without a common frame of reference',
+      [
+        heartCine({
+          ...small,
+          tags: ({ slice, phase }) => ({ TriggerTime: phase * 30, HeartRate: 70, FrameOfReferenceUID: `1.9.${slice}` }),
+        }),
+      ],
+      8,
+      'не хватает снимков (срезы: 6)',
+      (images) => images.toSpliced(77, 1),
+    ],
     ['stored twice', [whole], 8, undefined, (images) => twice(images, () => true)],
     [
       'with a slice stored twice',
