@@ -3742,6 +3742,7 @@ export const en = dictionary([
   ["Это диффузия или карта", "This is diffusion or a map"],
   ["Это исследование", "This study"],
   ["Это исследование уже открыто", "This study is already open"],
+  ["Это исследование уже открыто с другими данными. Чтобы взять новые, скопируйте эти файлы в базу", "This study is already open with other data. To take the new data, copy these files into the database"],
   ["Это кино сердца", "This is a cardiac cine"],
   ["Это локалайзер", "This is a localiser"],
   ["Это не файл шаблонов Quillora", "This is not a Quillora templates file"],

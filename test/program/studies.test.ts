@@ -141,4 +141,11 @@ test('a study that was corrected where it lies shows the new data once it is ask
       'Петрова Анна',
     ]),
   );
+
+  // Another disc may be the older one, so nothing is taken from it, and it is said.
+  const disc = await writeStudy(testFolder(), { ...study, patient: { name: 'Сидорова^Анна' } });
+  viewer.program.files.allow(disc.files);
+  await viewer.run((_, paths) => api.viewer.open(paths), disc.files);
+  await viewer.shows('#status', 'уже открыто с другими данными');
+  await viewer.shows('#series', 'Петрова Анна');
 });

@@ -177,16 +177,21 @@ function addImages(images: readonly ImageRecord[]): void {
   app.images = [...app.images, ...images];
 }
 
+/** Which of the two is right only the doctor knows. */
+const OTHER_DATA = 'Это исследование уже открыто с другими данными. Чтобы взять новые, скопируйте эти файлы в базу';
+
 async function nothingNew(
   paths: string[],
-  { unread, damaged, repeated, ...rest }: ReadFiles,
+  { unread, damaged, repeated, openElsewhere, ...rest }: ReadFiles,
   options: LoadOptions,
 ): Promise<void> {
   Progress.finish('open', repeated ? 'уже открыто' : 'нет снимков', !repeated);
   if (repeated) {
     if (options.beside) return;
     const first = app.images.find(({ filePath }) => filePath === paths[0]);
-    await returnTo(openStudy(options.focusStudy) ?? (first && studiesOf([first])[0]), options);
+    const open = first ?? openElsewhere?.image;
+    await returnTo(openStudy(options.focusStudy) ?? (open && studiesOf([open])[0]), options);
+    if (openElsewhere?.isOther) showStatus(T(OTHER_DATA));
     // Whoever asked for a series of it sees that first.
     if (first) chain = chain.then(() => renewInPlace(paths, first)).catch(console.error);
     return;

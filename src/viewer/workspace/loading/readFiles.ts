@@ -2,6 +2,7 @@
 
 import type { DocumentKind, FileImages, ImageRecord } from '../../../base/records/images.ts';
 import { Progress } from '../../../kit/progress/progress.ts';
+import { wasCorrected } from './renewImages.ts';
 
 /** Files that are asked for together. While it waits for them the window draws and answers. */
 const BATCH = 20;
@@ -36,6 +37,8 @@ export interface ReadFiles {
   damaged: number;
   /** Files that are open already. */
   repeated: number;
+  /** An image that is open from another place, and whether these files tell anything else of it. */
+  openElsewhere?: { image: ImageRecord; isOther: boolean };
 }
 
 interface Limits {
@@ -53,7 +56,7 @@ export async function readFiles(
   { open, onlyStudy, follow, isWanted = () => true }: Limits,
 ): Promise<ReadFiles> {
   const openPaths = new Set(open.map(({ filePath }) => filePath));
-  const known = new Set(open.map(imageKey));
+  const known = new Map(open.map((image) => [imageKey(image), image]));
   const documents = { dose: 0, report: 0, pdf: 0, other: 0 };
   const result: ReadFiles = { images: [], skipped: 0, documents, unread: 0, damaged: 0, repeated: 0 };
   const reads = new Map<number, ReturnType<typeof readBatch>>();
@@ -63,8 +66,12 @@ export async function readFiles(
   };
   const isNew = (image: ImageRecord) => {
     const key = imageKey(image);
-    if (key && known.has(key)) return false;
-    known.add(key);
+    const same = key ? known.get(key) : undefined;
+    if (same) {
+      if (!result.openElsewhere?.isOther) result.openElsewhere = { image: same, isOther: wasCorrected(same, image) };
+      return false;
+    }
+    known.set(key, image);
     return onlyStudy === undefined || image.studyUid === onlyStudy;
   };
   for (let from = 0; from < paths.length && isWanted(); from += BATCH) {
