@@ -21,7 +21,7 @@ const flushFolder = (folder: string) => flush(folder, 'r').catch(() => {});
  * Content and names, all at once: the disk settles many in the time of a few. The names of folders that were made below
  * `root` count too.
  */
-export async function flushFiles(files: string[], root?: string): Promise<void> {
+async function flushFiles(files: string[], root?: string): Promise<void> {
   const folders = new Set<string>();
   for (const file of files)
     for (let folder = dirname(file); !folders.has(folder); folder = dirname(folder)) {
