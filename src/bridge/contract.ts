@@ -350,6 +350,8 @@ export const contract = {
   ),
   'pacs.onFiles': event<[uid: string, files: string[]]>(),
   'pacs.send': request<[id: string, files: string[]], PacsSendResult>('own', { ok: false, error: 'Нечего отправлять' }),
+  /** Ends what this window sends to the node, after the image on its way. */
+  'pacs.stopSending': request<[id: string], Nothing>('own', null),
   'pacs.onProgress': event<[progress: PacsProgress]>(),
   /** For the windows that followed a retrieve which another one asked for. */
   'pacs.onRetrieved': event<[uid: string, result: PacsRetrieveResult]>(),
@@ -524,6 +526,8 @@ export const contract = {
   'notes.unsaved': notice<[unsaved: boolean]>('own'),
   /** Another viewer saved notes or marks of a study that is open here, such as regions on computed series. */
   'notes.onDerivedRegions': event<[uid: string]>(),
+  /** Ends the unpacking of the archive with this name. */
+  stopUnpacking: request<[name: string], Nothing>('own', null),
   onZipProgress: event<[progress: ArchiveProgress]>(),
   onMenu: event<[command: string]>(),
 };

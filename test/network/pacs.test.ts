@@ -123,6 +123,19 @@ test('a file of odd length is filled up; those at which the PACS ends the associ
   expect(stored.sort()).toEqual(['1.2.1.1', '1.2.1.2', '1.2.1.7', '1.2.1.8', '1.2.1.9']);
 });
 
+test('a sending that the doctor stops ends after the image on its way', async () => {
+  const { api, program } = await openNetworkRig();
+  const { files } = await writeStudy(testFolder(), { series: [{ slices: 9 }] });
+  let taken = 0;
+  const node = await scriptedPacs(async () => {
+    if (++taken === 3) await api.pacs.stopSending('p');
+    return undefined;
+  });
+  await api.pacs.saveNode({ ...node, id: 'p' });
+  const stopped = { ok: false, done: 3, failed: 6, total: 9, error: 'остановлено' };
+  expect(await api.pacs.send('p', program.files.allow(files))).toEqual(stopped);
+});
+
 test('a search answer without an end is cut', async () => {
   const endless = await scriptedPacs(async ({ match }) => {
     for (let n = 1; ; n++) await match({ studyUid: `1.2.${n}` });

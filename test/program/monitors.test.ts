@@ -227,6 +227,15 @@ test('linked windows on both monitors stay at one level: compared studies, and a
   await expect.poll(() => slices(second)).toBe('true,1.3:19');
   await second.run(({ app }) => app.active!.step(-6));
   await expect.poll(() => slices(first)).toBe('true,1.2:6,1.3:13');
+  // Also by a slice that is too thin for today's study to follow.
+  for (const [step, index] of [
+    [1, 14],
+    [-1, 13],
+  ] as const) {
+    await first.run(({ app }, slices) => app.viewports[1]!.step(slices), step);
+    await expect.poll(() => slices(second)).toBe(`true,1.3:${index}`);
+  }
+  expect(await slices(first)).toBe('true,1.2:6,1.3:13');
   await first.run(({ setLayout }) => setLayout('1x1'));
   await first.run(({ app }) => app.active!.step(3));
   await expect.poll(() => slices(second)).toBe('true,1.3:19');

@@ -34,8 +34,10 @@ export interface MonitorView {
     image: MonitorImage;
     /** How far both monitors have gone, in the patient's millimetres, since the last whole view. */
     way: Vector;
-    /** Only in a whole view: slices of other studies here, since the other monitor may show one of those. */
-    others?: MonitorImage[];
+    /** Slices of other studies here, since the other monitor may show one of those. */
+    others: MonitorImage[];
+    /** The other monitor begins with this: distances count anew from here. */
+    whole: boolean;
   };
   wl?: { wc: number; ww: number; preset: string; invert: boolean };
   /** `mmPerPx` is told while the scale in millimetres is linked. */

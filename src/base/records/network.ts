@@ -181,6 +181,9 @@ export interface PacsRefreshResult extends Outcome {
   files?: string[];
 }
 
+/** The error of a sending that the doctor stopped. What has arrived stays there. */
+export const SENDING_STOPPED = 'остановлено';
+
 export type PacsSendResult = Outcome & Partial<SendCounts>;
 
 /** The answer to new images of a study with measurements or key images. */

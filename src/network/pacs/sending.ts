@@ -1,11 +1,12 @@
 /** Sending from the database window, told in its status line. */
+import { SENDING_STOPPED } from '../../base/records/network.ts';
 import type { OpenedStudy } from '../../base/records/studies.ts';
 import type { ListedStudy } from '../../database/list/listedStudy.ts';
 import { titleOf } from '../../database/list/naming.ts';
 import { quoted } from '../../i18n/language.ts';
 import { Progress } from '../../kit/progress/progress.ts';
 import { showStatus } from '../../kit/status/status.ts';
-import { nodeName, sendFiles } from '../shared/pacsNodes.ts';
+import { nodeName, sendFiles, sendingTask } from '../shared/pacsNodes.ts';
 
 interface StudyToSend {
   study: ListedStudy;
@@ -23,7 +24,7 @@ export async function send(nodeId: string, studies: StudyToSend[]): Promise<void
   const sent = { nodeId, done: 0, failed: 0, total };
   sendings.set(node, sent);
   showStatus(`Отправка в ${name}…`);
-  Progress.set(`send:${nodeId}`, `Отправка в ${name}`, 0, total);
+  Progress.set(sendingTask(nodeId), `Отправка в ${name}`, 0, total);
   const lost: string[] = [];
   const errors = new Set<string>();
   for (const { study, opened } of studies) {
@@ -33,10 +34,11 @@ export async function send(nodeId: string, studies: StudyToSend[]): Promise<void
     if (ok) continue;
     lost.push(titleOf(study));
     if (error) errors.add(error);
+    if (error === SENDING_STOPPED) break;
   }
   const { done } = sent;
   sendings.delete(node);
-  Progress.finish(`send:${nodeId}`, `${done} из ${total}`, lost.length > 0);
+  Progress.finish(sendingTask(nodeId), `${done} из ${total}`, lost.length > 0);
   const what = studies.length > 1 ? `исследований: ${studies.length}` : 'исследование';
   const which = studies.length > 1 ? [quoted(lost.join(', '))] : [];
   showStatus(
@@ -54,7 +56,7 @@ export function followSending(): void {
     const done = progress.done + (own?.done ?? 0);
     const failed = progress.failed + (own?.failed ?? 0);
     const total = own?.total ?? progress.total;
-    if (own) Progress.set(`send:${own.nodeId}`, `Отправка в ${quoted(node)}`, done, total);
+    if (own) Progress.set(sendingTask(own.nodeId), `Отправка в ${quoted(node)}`, done, total);
     const count = `Отправка в ${quoted(node)}: ${done} из ${total}`;
     showStatus([count, failed && `ошибок: ${failed}`].filter(Boolean).join(' · '));
   });

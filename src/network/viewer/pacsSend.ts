@@ -12,7 +12,7 @@ import { imagesOf, studyOf } from '../../viewer/display/openStudies.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
 import { gapsOf } from '../../viewer/studies/studyGaps.ts';
 import { type Entry, entry, submenu } from '../../viewer/workspace/imageMenu/entries.ts';
-import { loadPacsNodes, nodeName, pacsNodes, sendFiles } from '../shared/pacsNodes.ts';
+import { loadPacsNodes, nodeName, pacsNodes, sendFiles, sendingTask } from '../shared/pacsNodes.ts';
 
 declare module '../../kit/registry.ts' {
   interface PageModules {
@@ -23,18 +23,16 @@ declare module '../../kit/registry.ts' {
 /** Every window hears of every sending, and shows only its own: the IDs of their nodes. */
 const sendingToPacs = new Set<string>();
 
-const taskOf = (nodeId: string) => `send:${nodeId}`;
-
 async function sendToPacs(nodeId: string, images: readonly ImageRecord[], what: string): Promise<void> {
   // Maps that were computed and not saved have no files.
   const files = [...new Set(images.flatMap(({ filePath }) => filePath || []))];
   const name = quoted(nodeName(nodeId));
-  Progress.set(taskOf(nodeId), `Отправка в ${name}`, 0, files.length);
+  Progress.set(sendingTask(nodeId), `Отправка в ${name}`, 0, files.length);
   sendingToPacs.add(nodeId);
   const { ok, done, total, error } = await sendFiles(nodeId, files);
   sendingToPacs.delete(nodeId);
   const result = ok ? `${what}: ${done} изобр.` : `${done} из ${total} · ${error}`;
-  Progress.finish(taskOf(nodeId), result, !ok);
+  Progress.finish(sendingTask(nodeId), result, !ok);
   showStatus(`Отправка в ${name}: ${result}`);
 }
 
@@ -46,7 +44,7 @@ async function sendStudy(nodeId: string, study: StudyRecord): Promise<void> {
 function showSending(progress: PacsProgress): void {
   if (progress.kind !== 'send') return;
   const node = pacsNodes().find(({ id, name }) => name === progress.node && sendingToPacs.has(id));
-  if (node) Progress.set(taskOf(node.id), `Отправка в ${quoted(node.name)}`, progress.done, progress.total);
+  if (node) Progress.set(sendingTask(node.id), `Отправка в ${quoted(node.name)}`, progress.done, progress.total);
 }
 
 function nodeEntry({ id, name }: PacsNode, series: SeriesRecord): Entry {

@@ -2,6 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { ImportProgress, ImportResult } from '../../../base/records/studies.ts';
 import { createQueue } from '../../../shell/main/files/wholeFile.ts';
+import { isStopped } from '../../../shell/main/intake/archiveError.ts';
 import type { Program } from '../../../shell/main/program.ts';
 import { importStudies } from './importStudies.ts';
 
@@ -21,6 +22,7 @@ export function createImportQueue(program: Program) {
       const folder = await mkdtemp(join(platform.paths.temp, 'quillora-archive-'));
       unpacked.push(folder);
       return intake.unpackStudyArchive(archive, folder).catch((error) => {
+        if (isStopped(error)) running.abort();
         archivesFailed.push({ name: basename(archive), error: intake.reportArchiveError(archive, error) });
         return [];
       });

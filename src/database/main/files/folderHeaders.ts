@@ -1,5 +1,6 @@
 import { basename, dirname } from 'node:path';
 import type { FileHeader } from '../../../base/records/studyFiles.ts';
+import { isTableOfContents } from '../../../shell/main/intake/intake.ts';
 import type { Intake, Program } from '../../../shell/main/program.ts';
 import { markOf } from '../index/entries.ts';
 import { stampOf } from './reachableFiles.ts';
@@ -9,7 +10,7 @@ const RECEIVED_LIST = 'received.json';
 /** Studies that are arriving now grow every few seconds. */
 const FOLDERS_KEPT = 4;
 
-export const isOfStudies = (file: string): boolean => basename(file) !== RECEIVED_LIST;
+export const isOfStudies = (file: string): boolean => basename(file) !== RECEIVED_LIST && !isTableOfContents(file);
 
 /** The files of studies below a folder. */
 export const filesIn = async ({ walk }: Intake, folder: string): Promise<string[]> =>

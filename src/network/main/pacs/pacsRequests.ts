@@ -1,7 +1,7 @@
 /** What windows ask about PACS nodes and of them. */
 import { join } from 'node:path';
 import * as v from 'valibot';
-import type { PacsNode, PacsSendResult } from '../../../base/records/network.ts';
+import type { PacsNode, PacsSendResult, SendCounts } from '../../../base/records/network.ts';
 import { isUid } from '../../../dicom/file/uids.ts';
 import { createPacsNodes, sanitizeNode } from './nodes.ts';
 import { loadClient, type PacsSetting } from './studyTransfer.ts';
@@ -46,13 +46,16 @@ export function answerPacsRequests(setting: PacsSetting): () => Promise<void> {
     return transfer.nodeId || meant.length === 1 ? meant[0] : undefined;
   }
 
-  async function send(id: unknown, paths: unknown): Promise<PacsSendResult> {
+  /** By the window that asked and its node. */
+  const sendings = new Set<{ asker: unknown; id: unknown; stop: AbortController }>();
+
+  async function send(id: unknown, paths: unknown, signal: AbortSignal): Promise<PacsSendResult> {
     const node = await nodes.byId(id);
     const files = Array.isArray(paths) ? [...new Set(paths)].filter((path) => program.files.has(path)) : [];
     if (!node || !files.length) return { ok: false, error: 'Нечего отправлять' };
-    return (await loadClient()).send(node, await ourAe(), files, (counts) =>
-      bridge.broadcast('pacs.onProgress', { kind: 'send', node: node.name, ...counts }),
-    );
+    const tell = (counts: SendCounts) =>
+      bridge.broadcast('pacs.onProgress', { kind: 'send', node: node.name, ...counts });
+    return (await loadClient()).send(node, await ourAe(), files, tell, signal);
   }
 
   bridge.handle('pacs.nodes', nodes.load);
@@ -95,6 +98,14 @@ export function answerPacsRequests(setting: PacsSetting): () => Promise<void> {
     if (!node) return { ok: false, error: 'Источник PACS для исследования не найден' };
     return transfers.refresh(node, studyUid, window);
   });
-  bridge.handle('pacs.send', (_source, id, paths) => program.work.track(send(id, paths)));
+  bridge.handle('pacs.send', ({ window: asker }, id, paths) => {
+    const sending = { asker, id, stop: new AbortController() };
+    sendings.add(sending);
+    return program.work.track(send(id, paths, sending.stop.signal).finally(() => sendings.delete(sending)));
+  });
+  bridge.handle('pacs.stopSending', ({ window }, node) => {
+    for (const { asker, id, stop } of sendings) if (asker === window && id === node) stop.abort();
+    return null;
+  });
   return transfers.stopAll;
 }

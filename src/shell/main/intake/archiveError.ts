@@ -1,5 +1,9 @@
 /** Why an archive could not be opened. The texts a doctor reads are chosen by this code alone. */
-export type ArchiveFault = 'zip password' | 'password' | 'extractor missing' | 'unsafe entry' | 'no room' | 'failed';
+export type ArchiveFault =
+  'zip password' | 'password' | 'extractor missing' | 'unsafe entry' | 'no room' | 'stopped' | 'failed';
+
+/** The doctor wants no more of them, either. */
+export const isStopped = (error: unknown): boolean => error instanceof ArchiveError && error.fault === 'stopped';
 
 export class ArchiveError extends Error {
   constructor(

@@ -21,13 +21,26 @@ export function createArchives(program: Program): Pick<Intake, 'unpackStudyArchi
   /** Running unpackings by their folder: a second request for the same archive waits for the first. */
   const jobs = new Map<string, Promise<string[]>>();
 
+  /** By the name of the archive, which is all that the windows know. */
+  const stops = new Map<string, AbortController>();
+  program.bridge.handle('stopUnpacking', (_source, name) => {
+    stops.get(String(name))?.abort();
+    return null;
+  });
+
   async function extract(archive: string, folder: string): Promise<string[]> {
     const name = basename(archive);
+    const stop = new AbortController();
+    stops.set(name, stop);
     const progress = (done: number) => program.bridge.broadcast('onZipProgress', { name, done });
     progress(0);
-    if (/\.zip$/i.test(archive)) await unzip(archive, folder, progress);
-    else await extractStudyArchive(program.platform.system, archive, folder);
-    return walk(folder);
+    try {
+      if (/\.zip$/i.test(archive)) await unzip(archive, folder, progress, stop.signal);
+      else await extractStudyArchive(program.platform.system, archive, folder, stop.signal);
+      return await walk(folder);
+    } finally {
+      if (stops.get(name) === stop) stops.delete(name);
+    }
   }
 
   function finish(archive: string, files: string[]): string[] {
@@ -84,6 +97,7 @@ function textOf(fault: ArchiveError['fault']): string {
   if (fault === 'password') return 'Архив защищён паролем. Распакуйте его отдельно и откройте папку.';
   if (fault === 'extractor missing')
     return 'Средство распаковки недоступно. Распакуйте архив отдельно и откройте папку.';
+  if (fault === 'stopped') return 'остановлено';
   if (fault === 'no room') return 'Не удалось распаковать архив: на диске не хватает места.';
   return 'Не удалось распаковать архив. Проверьте, что файл целый и все части на месте.';
 }

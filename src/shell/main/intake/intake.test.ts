@@ -53,6 +53,18 @@ test('a folder of archives gives what they hold, an image of a disc its files, a
   expect(await namesOf(join(source, 'disc.iso'))).toEqual(['DICOMDIR', 'IM1']);
 });
 
+test.each(['study.zip', 'study.tar'])('%s, whose unpacking is stopped, leaves nothing', async (name) => {
+  const { api, notices, source, unpacked } = openIntakeRig();
+  const files = Object.fromEntries(Array.from({ length: 300 }, (_, i) => [`${i}.dcm`, 'x'.repeat(1000)]));
+  writeFiles(join(source, 'study'), files);
+  if (name.endsWith('.zip')) await writeZip(join(source, name), files);
+  else execFileSync('bsdtar', ['-cf', join(source, name), '-C', source, 'study']);
+  api.onZipProgress(({ done }) => done === 0 && api.stopUnpacking(name));
+  expect(await api.expandPaths([join(source, name)])).toEqual([]);
+  expect(notices.at(-1)).toEqual({ name, error: 'остановлено' });
+  expect(readdirSync(unpacked)).toEqual([]);
+});
+
 test('a folder gives its visible regular files, and what its archives hold, and only those may be read', async () => {
   const { api, platform, source } = openIntakeRig();
   writeFiles(source, {

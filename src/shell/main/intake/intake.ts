@@ -2,11 +2,12 @@ import { stat } from 'node:fs/promises';
 import { basename, dirname, isAbsolute } from 'node:path';
 import { dataRoot } from '../files/dataRoot.ts';
 import type { Intake, Program } from '../program.ts';
+import { isStopped } from './archiveError.ts';
 import { createArchives, isStudyArchive } from './archives.ts';
 import { walk } from './walk.ts';
 
 /** A disc's table of contents stands for all of it. */
-const isTableOfContents = (file: string) => /^dicomdir(;1)?$/i.test(basename(file));
+export const isTableOfContents = (file: string) => /^dicomdir(;1)?$/i.test(basename(file));
 
 /** Turns whatever the doctor chose to open into one list of files that the pages may read. */
 export function createIntake(program: Program): Intake {
@@ -33,6 +34,7 @@ export function createIntake(program: Program): Intake {
         files.push(await program.work.track(archives.unpackStudyArchive(archive)));
       } catch (error) {
         archives.reportArchiveError(archive, error);
+        if (isStopped(error)) break;
       }
     return files.flat();
   }

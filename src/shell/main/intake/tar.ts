@@ -32,17 +32,28 @@ function extractor(system: string): string {
  * Unpacks any archive but a ZIP with the system's own tool into an existing folder. Windows' tool understands on its
  * command line only the letters of one old character set, so there the archive is handed over open.
  */
-export async function extractStudyArchive(system: string, archive: string, folder: string): Promise<void> {
+export async function extractStudyArchive(
+  system: string,
+  archive: string,
+  folder: string,
+  signal?: AbortSignal,
+): Promise<void> {
   const opened = system === 'win32' ? await open(archive) : null;
   try {
-    await runExtractor(system, opened ? '-' : archive, folder, opened?.fd ?? 'ignore');
+    await runExtractor(system, opened ? '-' : archive, folder, opened?.fd ?? 'ignore', signal);
   } finally {
     await opened?.close();
   }
   await checkTree(folder);
 }
 
-function runExtractor(system: string, archive: string, folder: string, input: number | 'ignore'): Promise<void> {
+function runExtractor(
+  system: string,
+  archive: string,
+  folder: string,
+  input: number | 'ignore',
+  signal?: AbortSignal,
+): Promise<void> {
   return new Promise((resolve, reject) => {
     const tool = spawn(extractor(system), ['--no-same-owner', '--no-same-permissions', '-xkf', archive], {
       cwd: folder,
@@ -55,6 +66,9 @@ function runExtractor(system: string, archive: string, folder: string, input: nu
       timeout: TIME_LIMIT_MS,
       killSignal: 'SIGKILL',
     });
+    const stop = () => tool.kill('SIGKILL');
+    signal?.addEventListener('abort', stop);
+    if (signal?.aborted) stop();
     let said = '';
     tool.stderr!.setEncoding('utf8').on('data', (text: string) => {
       said += text;
@@ -64,7 +78,9 @@ function runExtractor(system: string, archive: string, folder: string, input: nu
       reject(error.code === 'ENOENT' ? new ArchiveError('extractor missing') : error),
     );
     tool.on('close', (code) => {
-      if (code === 0) resolve();
+      signal?.removeEventListener('abort', stop);
+      if (signal?.aborted) reject(new ArchiveError('stopped'));
+      else if (code === 0) resolve();
       else if (WANTS_PASSWORD.test(said)) reject(new ArchiveError('password'));
       else if (NO_ROOM.test(said)) reject(new ArchiveError('no room'));
       else if (CANNOT.test(said)) reject(new ArchiveError('extractor missing'));

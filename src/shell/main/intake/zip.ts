@@ -30,7 +30,12 @@ const FILES_PER_NOTICE = 50;
 const LONGEST_PATH = 4096;
 
 /** Unpacks a ZIP into an existing folder, file by file. */
-export async function unzip(archive: string, folder: string, progress: (done: number) => void): Promise<void> {
+export async function unzip(
+  archive: string,
+  folder: string,
+  progress: (done: number) => void,
+  signal?: AbortSignal,
+): Promise<void> {
   const source = await open(archive);
   try {
     const zip = await openZip(source);
@@ -56,6 +61,7 @@ export async function unzip(archive: string, folder: string, progress: (done: nu
     let done = 0;
     const writeFiles = async () => {
       for (let file = files[next++]; file; file = files[next++]) {
+        if (signal?.aborted) throw new ArchiveError('stopped');
         await writeEntry(source, zip, file.entry, file.path);
         done += 1;
         if (done % FILES_PER_NOTICE === 0) progress(done);

@@ -44,7 +44,8 @@ const VIEW_PARTS: { name: string; linkedBy: LinkKind[]; passes(part: unknown): b
         (index as number) < (count as number) &&
         isImage(image) &&
         vector(way, 3) &&
-        (others === undefined || (Array.isArray(others) && others.every(isImage)))
+        Array.isArray(others) &&
+        others.every(isImage)
       );
     },
   },

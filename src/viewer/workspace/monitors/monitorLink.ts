@@ -21,7 +21,7 @@ import { receiveMonitorNotes } from '../../notes/saving.ts';
 import { linkedKinds } from '../links/linkState.ts';
 import { setSliceSync } from '../links/sliceSync.ts';
 import { takeReportRequest } from './reportRequest.ts';
-import { linkedParts, sharesView, takeView } from './sharedView.ts';
+import { leadBy, linkedParts, sharesView, takeView } from './sharedView.ts';
 import { type Change, createViewOutbox } from './viewOutbox.ts';
 
 const REPORT_DROPPED = 'Описание не открылось в основном окне: выйдите там из MPR или программы анализа';
@@ -129,6 +129,14 @@ export const monitorLink = {
   },
   /** `pan` is the way that the image was just moved on the screen. */
   publish: (viewport: Viewport, pan?: [dx: number, dy: number]): void => publish(viewport, { pan }),
+  /** The doctor scrolled this viewport. The others here follow first. */
+  stepped(viewport: Viewport, moved: boolean): void {
+    if (!moved || applying) return;
+    queueMicrotask(() => {
+      leadBy(viewport);
+      publish(app.active);
+    });
+  },
   /** Tells the other window which things the doctor linked. They stay so when the pair ends. */
   linking(): void {
     autoLinksBeforePair = false;

@@ -71,6 +71,7 @@ async function openMonitorMenu(button: HTMLElement): Promise<void> {
 export function startMonitors(): void {
   provide('MonitorLink', monitorLink);
   viewerEvents.on('linkedPanned', monitorLink.publish);
+  viewerEvents.on('sliceStepped', monitorLink.stepped);
   followStudy();
   addCommands({
     monitors: {

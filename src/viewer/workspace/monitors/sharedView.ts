@@ -82,6 +82,34 @@ function wayOf(viewport: FlatViewport): Vector {
   return way;
 }
 
+/** Who was scrolled last, until the active viewport goes to another slice in another way. */
+let leader: { viewport: Viewport; active: ImageRecord | null | undefined } | undefined;
+
+/** The others have come as near to this viewport's level as their slices lie, so its own level is what counts. */
+export function leadBy(viewport: Viewport): void {
+  leader = { viewport, active: app.active?.image };
+}
+
+function leaderInstead(active: FlatViewport): FlatViewport {
+  const viewport = leader?.active === active.image ? leader.viewport : active;
+  return app.viewports.includes(viewport) && sharesView(viewport) ? viewport : active;
+}
+
+function slicesOf(viewport: FlatViewport, whole: boolean): Part<'slices'> {
+  const { series, orientation, index, stack, image } = viewport;
+  return {
+    uid: series.uid,
+    orientation,
+    index,
+    count: stack!.count,
+    group: groupOf(series)[0]?.uid ?? '',
+    image: geometryOf(image),
+    way: wayOf(viewport),
+    others: othersBeside(viewport),
+    whole,
+  };
+}
+
 /** A study that shares no coordinates with those on the other monitor goes as far as they do. */
 function goAlong(viewport: FlatViewport, part: Part<'slices'>): void {
   const { image, stack } = viewport;
@@ -94,25 +122,14 @@ function goAlong(viewport: FlatViewport, part: Part<'slices'>): void {
 /** A whole view is what the other monitor begins with. */
 export function linkedParts(viewport: FlatViewport, whole = false): MonitorView {
   if (whole) startWay();
-  const { series, orientation, index, stack, preset, view } = viewport;
-  const image = geometryOf(viewport.image);
+  const { preset, view } = viewport;
   const parts: MonitorView = {};
-  if (app.sync)
-    parts.slices = {
-      uid: series.uid,
-      orientation,
-      index,
-      count: stack!.count,
-      group: groupOf(series)[0]?.uid ?? '',
-      image,
-      way: wayOf(viewport),
-      others: whole ? othersBeside(viewport) : undefined,
-    };
+  if (app.sync) parts.slices = slicesOf(leaderInstead(viewport), whole);
   if (app.link.wl && !viewport.pendingPreset && canSaveXrayWindow(viewport.image, preset))
     parts.wl = { wc: view.wc, ww: view.ww, preset: viewport.image.radiograph ? 'custom' : preset, invert: view.invert };
   if (app.link.zoom || app.link.mm) {
     const mmPerPx = (app.link.mm && mmPerPixel(viewport)) || null;
-    parts.zoom = { zoom: view.zoom, x: view.panX, y: view.panY, mmPerPx, image };
+    parts.zoom = { zoom: view.zoom, x: view.panX, y: view.panY, mmPerPx, image: geometryOf(viewport.image) };
   }
   return parts;
 }
@@ -129,17 +146,30 @@ function takePhase(viewport: FlatViewport, { uid, group, orientation, image }: P
     showPhase(viewport, phase);
 }
 
-function takeSlice(viewport: FlatViewport, part: Part<'slices'>): void {
-  if (viewport.slab.mode !== 'none') return;
+/** Whether the other monitor tells where this viewport's study stands. */
+function takeSlice(viewport: FlatViewport, part: Part<'slices'>): boolean {
   takePhase(viewport, part);
   const { series, orientation, stack, image } = viewport;
   if (series.uid === part.uid && orientation === part.orientation && stack?.count === part.count) {
     viewport.index = clamp(part.index, 0, part.count - 1);
-    return;
+    return true;
   }
-  const source = [part.image, ...(part.others ?? [])].find((other) => sharedSliceSpace(other, image));
-  if (!source) goAlong(viewport, part);
-  else if (inSamePlane(source, image)) viewport.index = sliceAtSourceCenter(viewport, source);
+  const source = [part.image, ...part.others].find((other) => sharedSliceSpace(other, image));
+  if (source && inSamePlane(source, image)) viewport.index = sliceAtSourceCenter(viewport, source);
+  return source !== undefined;
+}
+
+/** Studies that only this monitor shows follow those that both do, as always; without such, all go equally far. */
+function takeSlices(part: Part<'slices'>): void {
+  leader = undefined;
+  const viewports = app.viewports.filter(sharesView).filter(({ slab }) => slab.mode === 'none');
+  const take = () => viewports.filter((viewport) => takeSlice(viewport, part));
+  const [placed, ...more] = take();
+  if (!placed) for (const viewport of viewports) goAlong(viewport, part);
+  else if (more.length + 1 < viewports.length) {
+    viewerEvents.emit('sliceStepped', placed, true);
+    take();
+  }
 }
 
 function takeLevel(viewport: FlatViewport, { wc, ww, invert, preset }: Part<'wl'>): void {
@@ -169,8 +199,8 @@ export function takeView(received: MonitorView): void {
   if (!(slices || level || place) || !sharesView(app.active)) return;
   const { active } = app;
   const before = active.image;
+  if (slices) takeSlices(slices);
   for (const viewport of app.viewports.filter(sharesView)) {
-    if (slices) takeSlice(viewport, slices);
     if (level) takeLevel(viewport, level);
     if (place) takePlace(viewport, received);
     rememberView(viewport);
@@ -180,7 +210,7 @@ export function takeView(received: MonitorView): void {
   if (slices) {
     way = slices.way;
     // From where all have come to stand, as does the window that sent it.
-    if (slices.others) startWay();
+    if (slices.whole) startWay();
   }
   if (active.image !== before) viewerEvents.emit('sliceChanged', active);
 }

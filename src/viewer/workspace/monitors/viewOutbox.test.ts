@@ -6,7 +6,17 @@ afterEach(() => vi.unstubAllGlobals());
 
 const image = { studyUid: '1' } as MonitorImage;
 const view = (index: number, wc: number, zoom = 1): Required<Omit<MonitorView, 'pan'>> => ({
-  slices: { uid: '1.1', orientation: 'native', index, count: 9, group: '', image, way: [0, 0, 0] },
+  slices: {
+    uid: '1.1',
+    orientation: 'native',
+    index,
+    count: 9,
+    group: '',
+    image,
+    way: [0, 0, 0],
+    others: [],
+    whole: false,
+  },
   wl: { wc, ww: 100, preset: 'custom', invert: false },
   zoom: { zoom, x: 0, y: 0, mmPerPx: null, image },
 });

@@ -4,8 +4,9 @@ import type { MonitorView } from '../../../base/records/monitors.ts';
 const PARTS = ['slices', 'wl', 'zoom'] as const;
 type PartName = (typeof PARTS)[number];
 
-/** What a whole view tells besides is no change by itself. */
-const textOf = (part: MonitorView[PartName]) => part && JSON.stringify({ ...part, others: undefined });
+/** What is told besides is no change by itself. */
+const textOf = (part: MonitorView[PartName]) =>
+  part && JSON.stringify({ ...part, others: undefined, whole: undefined });
 
 export interface Change {
   /** Also what has not changed. */
@@ -36,6 +37,8 @@ export function createViewOutbox(send: (view: MonitorView) => void) {
       const silent = name === 'wl' ? awaitsLevel : solo;
       if (silent && !all) delete pending[name];
       else if (all || text !== known[name]) Object.assign(pending, { [name]: parts[name] });
+      // The other studies follow a moment after the one that is scrolled.
+      else if (name === 'slices' && pending.slices) pending.slices.others = parts.slices!.others;
       known[name] = text;
     }
     if (parts.wl) awaitsLevel = false;

@@ -1,7 +1,7 @@
 /** C-STORE of files, each in the syntax that it is stored in, or an uncompressed one in that which every PACS takes. */
 import { type FileHandle, open } from 'node:fs/promises';
 import { basename } from 'node:path';
-import type { Outcome, PacsNode, SendCounts } from '../../../../base/records/network.ts';
+import { type Outcome, type PacsNode, SENDING_STOPPED, type SendCounts } from '../../../../base/records/network.ts';
 import { openDataSet } from '../../../../dicom/file/dataSet.ts';
 import { integer, text } from '../../../../dicom/file/fields.ts';
 import { EXPLICIT, IMPLICIT } from '../../../../dicom/file/syntaxes.ts';
@@ -117,6 +117,7 @@ export async function send(
   callingAe: string,
   paths: string[],
   progress: (counts: SendCounts) => void,
+  signal?: AbortSignal,
 ): Promise<SendCounts & Outcome> {
   const total = paths.length;
   const tally = { done: 0, refused: 0, unread: 0 };
@@ -132,10 +133,10 @@ export async function send(
   const breaking: OutgoingFile[] = [];
   const rest = [...files];
   let linkError = '';
-  while (rest.length && breaking.length < MOST_BREAKS + tally.done) {
+  while (rest.length && !signal?.aborted && breaking.length < MOST_BREAKS + tally.done) {
     let current: OutgoingFile | undefined;
     linkError = await session(node, callingAe, options, async (association) => {
-      while (rest.length) {
+      while (rest.length && !signal?.aborted) {
         current = rest.shift()!;
         tally[await sendFile(association, current)]++;
         progress({ done: tally.done, failed: tally.refused, total });
@@ -149,6 +150,7 @@ export async function send(
   }
 
   const failed = total - tally.done;
+  if (signal?.aborted && failed) return { done: tally.done, failed, total, ok: false, error: SENDING_STOPPED };
   const places = files.filter((file) => breaking.includes(file)).map(({ place }) => place);
   if (places.length > MOST_PLACES) places.splice(MOST_PLACES, places.length, '…');
   const broken = places.length && !rest.length && `PACS прерывает связь на снимках (серия/номер): ${places.join(', ')}`;
