@@ -46,11 +46,3 @@ export const setSlot = (held: StudyReport, at: number, slot: Slot, by?: By): voi
 
 export const setChoice = (held: StudyReport, at: number, choice: Choice, by?: By): void =>
   send(held, held.state.tr.setNodeMarkup(at, null, { choice }), by);
-
-/** The number becomes words. */
-export function slotToWords(held: StudyReport, at: number, words: string, by?: By): void {
-  const { tr } = held.state;
-  if (words) tr.replaceWith(at, at + 1, schema.text(words));
-  else tr.delete(at, at + 1);
-  send(held, tr, by);
-}

@@ -91,19 +91,17 @@ export const draftPieces = ({ secs, markup }: KeptDraft, section: number): reado
 
 const sectionRecord = ({ said, tpl, ...record }: ReportSection): SectionRecord => record;
 
-const PARTS: readonly Part[] = ['title', 'said', 'draft', 'ready'];
-
-/** Tells whether a text of a section is still the same; undefined where it has none. */
-function wordingOf({ sections, asm }: OpenReport, index: number, part: Part): string | undefined {
-  const { t, said, tpl } = sections[index] ?? {};
-  const draft = asm?.secs[index] === undefined ? undefined : `${asm.markup?.[index]} ${asm.secs[index]}`;
-  return { title: t, said, draft, ready: tpl }[part];
-}
-
-function partNode({ sections, asm }: OpenReport, index: number, part: Part): Node {
+/** The texts of a section in their order. `wording` tells whether one is still the same. */
+function textsOf({ sections, asm }: OpenReport, index: number) {
   const { t, said, tpl } = sections[index]!;
-  const pieces = { title: [t], said: piecesOf(said), draft: asm ? draftPieces(asm, index) : [], ready: piecesOf(tpl) };
-  return textNode(part, pieces[part]);
+  const text = (part: Part, wording: string, pieces: () => readonly Piece[]) => ({ part, wording, pieces });
+  const draft = asm?.secs[index];
+  return [
+    text('title', t, () => [t]),
+    text('said', said, () => piecesOf(said)),
+    ...(draft === undefined ? [] : [text('draft', `${asm!.markup?.[index]} ${draft}`, () => draftPieces(asm!, index))]),
+    text('ready', tpl, () => piecesOf(tpl)),
+  ];
 }
 
 function draftRecord({ secs, markup, ...record }: KeptDraft): DraftRecord {
@@ -116,13 +114,12 @@ export function documentOf(report: OpenReport, before?: Node): Node {
   const old = before ? sectionsOf(before) : [];
   const written = (text: Node) => (before && text.type.name !== 'ready' ? withNumbers(text, before) : text);
   const sections = report.sections.map((section, i) => {
-    const parts = PARTS.flatMap((part) => {
-      const wording = wordingOf(report, i, part);
-      if (wording === undefined) return [];
-      return (
-        (was && wordingOf(was, i, part) === wording && partOf(old[i]!, part)) || written(partNode(report, i, part))
-      );
-    });
+    const known = was?.sections[i] ? textsOf(was, i) : [];
+    const parts = textsOf(report, i).map(({ part, wording, pieces }) =>
+      known.some((one) => one.part === part && one.wording === wording)
+        ? partOf(old[i]!, part)!
+        : written(textNode(part, pieces())),
+    );
     return schema.nodes.section!.create({ record: sectionRecord(section) }, parts);
   });
   const isSaid = was?.raw === report.raw && was.rawMarkup === report.rawMarkup;

@@ -10,7 +10,7 @@ import type {
 import { TITLES } from '../plainReport.ts';
 import { cleanMarkup, markupHtml } from './markup.ts';
 import { markStoredResults } from './results.ts';
-import { readKeptDraft } from './savedDraft.ts';
+import { orNone, readKeptDraft, TEXT } from './savedDraft.ts';
 
 export interface OpenReport extends Omit<ReportFile, 'version' | 'updated'> {
   results: ReportResult[];
@@ -67,13 +67,11 @@ export function fileOf(report: OpenReport): ReportFile {
 }
 
 // A file may have been edited by hand or written by another version: what is wrong in it is left out, the rest stays.
-const orNone = <T>(schema: v.GenericSchema<unknown, T>) => v.fallback(v.optional(schema), undefined);
 const soundOnes = <T>(schema: v.GenericSchema<unknown, T>, list: unknown): T[] =>
   (Array.isArray(list) ? list : [])
     .map((one) => v.safeParse(schema, one))
     .flatMap((read) => (read.success ? [read.output] : []));
 
-const TEXT = v.fallback(v.string(), '');
 const MARKUP = v.pipe(
   TEXT,
   v.transform((markup) => cleanMarkup(markup)),

@@ -4,9 +4,9 @@ import { isRecord } from '../../base/isRecord.ts';
 import type { KeptDraft } from '../../base/records/drafts.ts';
 
 const listOf = <T>(item: v.GenericSchema<unknown, T>) => v.fallback(v.array(item), () => []);
-const orNone = <T>(schema: v.GenericSchema<unknown, T>) => v.fallback(v.optional(schema), undefined);
+export const orNone = <T>(schema: v.GenericSchema<unknown, T>) => v.fallback(v.optional(schema), undefined);
 
-const TEXT = v.fallback(v.string(), '');
+export const TEXT = v.fallback(v.string(), '');
 const TEXTS = listOf(v.string());
 const NUMBERS = listOf(v.number());
 const FLAG = v.fallback(v.boolean(), false);

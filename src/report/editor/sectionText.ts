@@ -1,4 +1,5 @@
 /** What a report's sections say, for the finished text and for drafting. */
+import { memoizeByText } from '../../base/memoizeByText.ts';
 import type { ReportParts, ReportSection, ReportTemplate } from '../../base/records/report.ts';
 import { withCapitals } from '../language/finishSentence.ts';
 import { TITLES } from '../plainReport.ts';
@@ -11,6 +12,9 @@ const lines = (...texts: string[]) => texts.filter(Boolean).join('\n');
 export const secPlain = ({ said, tpl, off }: ReportSection, forModel = false): string =>
   lines(textOf(said), off ? '' : textOf(tpl, forModel ? 'model' : 'plain'));
 
+/** Asked of every section with each key. */
+const writtenIn = memoizeByText(tidyText);
+
 /**
  * Something was chosen or typed in the template part, be it switched off or not. A measured number alone makes none of its
  * sentences the doctor's own.
@@ -20,7 +24,7 @@ function differs(section: ReportSection, index: number, template: ReportTemplate
   if (!written) return false;
   const inPlace = template?.sections[index];
   const source = [inPlace, ...(template?.sections ?? [])].find((one) => one?.t === section.t) ?? inPlace;
-  return piecesOf(section.tpl).some(isPicked) || written !== tidyText(source?.x ?? '');
+  return piecesOf(section.tpl).some(isPicked) || written !== writtenIn(source?.x ?? '');
 }
 
 /** The template part counts as the doctor's own text. */

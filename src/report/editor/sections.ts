@@ -91,7 +91,8 @@ export function drawSections(): void {
 export function showSections(): void {
   startView();
   drawSections();
-  ui.sections.scrollTop = 0;
+  // This lays out the page.
+  if (panel.shown) ui.sections.scrollTop = 0;
   renderTemplateName();
   reportEvents.emit('shown');
 }
