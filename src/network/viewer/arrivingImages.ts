@@ -5,7 +5,7 @@ import { shownStudy, studiesInView } from '../../viewer/display/openStudies.ts';
 import { onOtherStudy } from '../../viewer/display/shown.ts';
 import { loadPaths } from '../../viewer/workspace/loading/loadPaths.ts';
 
-const CORRECTED = 'Исследование пришло заново с исправленными данными';
+export const CORRECTED = 'Исследование пришло заново с исправленными данными';
 const MORE_TO_COME = 'Исследование ещё приходит: новые снимки появятся здесь сами';
 
 /** Open studies of which images have come that this window doesn't have yet. */

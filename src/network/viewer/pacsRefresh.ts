@@ -6,6 +6,7 @@ import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../../viewer/display/app.ts';
 import { viewerEvents } from '../../viewer/display/events.ts';
 import { loadPaths } from '../../viewer/workspace/loading/loadPaths.ts';
+import { CORRECTED } from './arrivingImages.ts';
 
 declare module '../../kit/registry.ts' {
   interface PageModules {
@@ -18,6 +19,8 @@ declare module '../../kit/registry.ts' {
 /** The name of the node that each open study came from, by the study's UID. */
 let pacsSources: Record<string, string> = {};
 const pacsRefreshing = new Set<string>();
+/** Studies that came with other data since their last refresh began. */
+const corrected = new Set<string>();
 const sourceRequests = latestOnly();
 
 const hasSource = (uid: string) => Object.hasOwn(pacsSources, uid);
@@ -48,7 +51,8 @@ async function fetchMissing(uid: string): Promise<string> {
   const { ok, error, files = [] } = await request;
   const added = await loadPaths(files, { appendStudy: uid });
   if (added) return [`Добавлено снимков: ${added}`, error].filter(Boolean).join(' · ');
-  return ok ? 'Новых снимков нет' : error;
+  if (!ok) return error;
+  return corrected.has(uid) ? CORRECTED : 'Новых снимков нет';
 }
 
 async function refreshStudyPacs(uid: string): Promise<void> {
@@ -58,6 +62,7 @@ async function refreshStudyPacs(uid: string): Promise<void> {
     return;
   }
   pacsRefreshing.add(uid);
+  corrected.delete(uid);
   renderPacsButtons();
   showStatus('Проверяю исследование в PACS…');
   const result = await fetchMissing(uid).catch((error) => {
@@ -72,6 +77,7 @@ async function refreshStudyPacs(uid: string): Promise<void> {
 export function startPacsRefresh(): void {
   provide('configureStudyPacsButton', configureStudyPacsButton);
   provide('refreshStudyPacs', refreshStudyPacs);
+  viewerEvents.on('studyCorrected', ({ uid }) => void corrected.add(uid));
   viewerEvents.on('studiesReported', () => void updatePacsButtons());
   addEventListener('focus', () => void updatePacsButtons());
 }
