@@ -84,6 +84,21 @@ test('only what the doctor confirmed enters the report, and neither a name nor a
     viewer.run(() => document.querySelector('#report-sections .rep-offered[title*="принимает"]')?.textContent);
   expect(await offered()).toMatch(/^Метастаз в шестом сегменте печени 20 мм\. .*Киста правой почки/);
   expect(await text(viewer)).toContain('Левая почка не изменена');
+
+  // What is normal elsewhere stands there, «отмени» takes a whole phrase back, and a dictated conclusion is none of the finding.
+  await say(viewer, 'в обычный текст');
+  const more = [
+    'киста печени',
+    'лимфоузлы не увеличены',
+    'спленомегалия',
+    'отмени',
+    'заключение асцит новый абзац киста печени',
+  ];
+  for (const phrase of more) await say(viewer, phrase);
+  expect(await text(viewer)).toMatch(
+    /Лимфатические узлы: Лимфоузлы не увеличены[\s\S]*Заключение:[^:]*Асцит\.\nКиста печени/,
+  );
+  expect(await text(viewer)).not.toMatch(/спленомегалия/i);
 });
 
 test('each place has a finding of its own, and what is said of another organ goes to its section', async () => {

@@ -3,7 +3,7 @@ import type { LiveAction } from '../../base/records/assistant.ts';
 import type { KbPathology, KbRegion } from '../../base/records/knowledgeBase.ts';
 import { replay } from './choices.ts';
 import { readyText } from './compose.ts';
-import { conclusion, hints, waiting } from './conclusion.ts';
+import { concluded, conclusion, hints, waiting } from './conclusion.ts';
 import { checkReply, checkStyle } from './main/checkAnswers.ts';
 import { textSoFar } from './textSoFar.ts';
 
@@ -178,6 +178,15 @@ test.each([
   ['Киста справа 1 см на 2,5 мм.', false],
 ])('the rewording «%s» passes: %s', (text, passes) => {
   expect(checkStyle('Киста справа 10 на 2,5 мм.', JSON.stringify({ text }))).toEqual(passes ? { text } : null);
+});
+
+test('a conclusion tells the side and the size of its finding, not those of its neighbours', () => {
+  const read = (...phrases: [text: string, more?: object][]) =>
+    concluded(CYST, after(...phrases.map(([text, more]) => said({ text, ...more })))).text;
+  expect(read(['киста 18 на 14 мм', { size: [18, 14] }], ['справа', { free: ['Справа.'] }])).toBe(
+    'Киста печени справа (18 × 14 мм).',
+  );
+  expect(read(['киста'], ['', { free: ['Левая почка смещена.'] }])).toBe('Киста печени.');
 });
 
 test('reminders name what was not given, and follow from what was', () => {

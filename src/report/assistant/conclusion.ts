@@ -1,8 +1,13 @@
+// no-i18n-file: the report is in Russian
 /** What follows from the doctor's choices: the conclusion, the reminders, and what still waits. */
 import type { KbConditional, KbPathology } from '../../base/records/knowledgeBase.ts';
+import { low } from '../../base/wordEdges.ts';
+import { facts } from '../drafting/pieces/facts.ts';
+import { allMatches, distinct, sentencesOf } from '../language/forms.ts';
 import type { AssistChoices } from './choices.ts';
-import { sizeFull } from './compose.ts';
-import { applies, SIZE, typicalOption } from './conditions.ts';
+import { fmt, sizeFull, withUnit } from './compose.ts';
+import { applies, givenSizes, SIZE, typicalOption } from './conditions.ts';
+import { textSoFar } from './textSoFar.ts';
 
 const applying = (texts: KbConditional[] | undefined, pathology: KbPathology, choices: AssistChoices) =>
   (texts ?? []).filter((one) => applies(one.if, pathology, choices)).map(({ t }) => t);
@@ -15,6 +20,29 @@ export function conclusion(pathology: KbPathology, choices: AssistChoices): { te
     text: !text || /[.!?]$/.test(text) ? text : `${text}.`,
     rec: [...rec, ...applying(recIf, pathology, choices)].join(' '),
   };
+}
+
+/** «Справа», said of the finding itself: what follows its first sentence may be of its neighbours. */
+function sideOf(pathology: KbPathology, choices: AssistChoices): string {
+  const [first = '', ...others] = sentencesOf(textSoFar(pathology, choices));
+  const said = [first, ...others.filter((one) => !one.includes(' '))].join(' ');
+  const sides = distinct(allMatches(low(said), /справа|слева/g));
+  return sides.length === 1 ? ` ${sides[0]}` : '';
+}
+
+function sizesOf({ measure }: KbPathology, choices: AssistChoices): string {
+  const sizes = givenSizes(choices);
+  if (!measure || !sizes.length) return '';
+  const { say = 'размер', unit } = measure;
+  const text = withUnit(sizes.map(fmt).join(' × '), unit);
+  return ` (${say === 'размер' ? text : `${say} ${text}`})`;
+}
+
+/** The same, with the finding's own side and size where that leaves them out. */
+export function concluded(pathology: KbPathology, choices: AssistChoices): { text: string; rec: string } {
+  const { text, rec } = conclusion(pathology, choices);
+  const side = facts(text).side.length ? '' : sideOf(pathology, choices);
+  return { text: text.replace(/(?=[.!?]$)/, side + sizesOf(pathology, choices)), rec };
 }
 
 export interface Reminder {

@@ -11,4 +11,7 @@ test('the graver findings are told first', () => {
     'Образование печени в S4, вероятнее всего гемангиома.',
   ];
   expect(told.toSorted((one, other) => gravityOf(other) - gravityOf(one))).toEqual(told);
+  expect(gravityOf('Острый инфаркт.')).toBeGreaterThan(gravityOf('Киста шишковидной железы.'));
+  const tumour = gravityOf('Опухоль шейки матки.', 'Консультация онкогинеколога.');
+  expect(tumour).toBeGreaterThan(gravityOf('Полиповидное образование эндометрия.', 'Консультация гинеколога.'));
 });

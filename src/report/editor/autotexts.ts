@@ -7,6 +7,7 @@ import { setTyping } from '../../kit/unsavedWork.ts';
 import { asOneStep } from '../document/changes.ts';
 import { action, answers, openBox } from '../elements/dialogs.ts';
 import { button, tell, ui } from '../elements/elements.ts';
+import { asSentence } from '../language/forms.ts';
 import { extensions } from './extensions.ts';
 import { addPhrase } from './freeDictation.ts';
 import { insertText, logText } from './insertText.ts';
@@ -30,7 +31,8 @@ export function storeAutotexts(list: Autotext[]): void {
 export function insertAutotext({ p, x }: Autotext, said = p): void {
   const report = shownReport();
   if (report && isFree()) {
-    if (!extensions.drafts?.assembling) addPhrase(x);
+    // What is said next is no part of it.
+    if (!extensions.drafts?.assembling) addPhrase(asSentence(x));
     return;
   }
   asOneStep(() => logText(said, insertText(x), `Автотекст «${p}»`));

@@ -6,53 +6,80 @@
 import type { Autotext } from '../../base/records/report.ts';
 import { low, wholeWord } from '../../base/wordEdges.ts';
 import { dWords } from '../language/forms.ts';
+import { PARAGRAPH } from '../language/spokenMarks.ts';
 import { goesOn } from '../placing/anyReport.ts';
 import { isFinding, isStructure } from '../placing/learned.ts';
-import { isAdjective } from '../placing/wordForms.ts';
+import { remarksOf } from '../placing/remarks.ts';
+import { isAdjective, OF_PLACE } from '../placing/wordForms.ts';
 import { autoNamed, cleanPhrase, fixWords, norm } from './phrases.ts';
 
-export type VoiceCommand = keyof typeof ALONE;
+export type VoiceCommand = keyof typeof COMMANDS;
 
-/** What is a command when nothing else is said with it. */
-const ALONE = {
-  stop: /^(стоп|стоп диктовка|хватит)$/,
-  undo: /^отмен[а-я]{0,3}$/,
-  norm: /^(норма|(верни|вернуть) шаблон)$/,
-  drop: /^((убери|убрать) (шаблон|норму)|без шаблона)$/,
-  clear: /^очисти(ть)?( раздел)?$/,
-  line: /^((с )?(новой|красной) строки|новая строка|(новый )?абзац)$/,
-  next: /^(следующий раздел|дальше|далее)$/,
-  prev: /^(предыдущий раздел|назад)$/,
-  size: /^(встав(ь|ить) (размер|измерение)|размер)$/,
-  settle: /^((встав(ь|ить) )?в описание|в обычный текст)$/,
-  confirm: /^(подтверди(ть)?|подтверждаю|все (типичное )?верно)( (все|это|типичное|спасибо))*$/,
-  short: /^(сжать|сожми|сжато|короче)$/,
-  close: /^(закрой|закрыть|убери|убрать) помощник/,
-};
+const LAST = '(?: (?:последн[а-яё]+|это|эту|фразу|предложение|слово)(?![а-яё]))+';
+const ONWARD = '(?:(?:ид|пойд|ед|перейд)[её]м|переходим|двигаемся|смотрим|поехали|пошли)';
 
-/** No report holds these words, so they are commands in the middle of a sentence, too. */
-const AMONG_WORDS = wholeWord(
-  [
-    'стоп диктовка',
-    'отмени',
-    '(?:верни|вернуть|убери|убрать) (?:шаблон|норму)',
-    'без шаблона',
-    'очисти(?:ть)? раздел',
-    '(?:следующий|предыдущий) раздел',
-    '(?:закрой|закрыть|убери|убрать) помощника?',
-    // Also an autotext, whose name ends the breath.
-    'встав(?:ь|ить) (?:размер|измерение|.+$)',
-  ].join('|'),
+/**
+ * No report holds the words of `anywhere`: only the program is told to do something. The others are commands when nothing else
+ * is said with them.
+ */
+const COMMANDS = {
+  stop: {
+    anywhere:
+      'стоп (?:диктовка|запись)|хватит (?:диктовать|на сегодня)|(?:останови|закончи|выключи)(?:ть)? (?:диктовку|запись|микрофон)',
+    alone: 'стоп|хватит',
+  },
+  norm: { anywhere: '(?:верни|вернуть) (?:шаблон|норму)', alone: 'норма' },
+  drop: { anywhere: '(?:убери|убрать) (?:шаблон|норму)|без шаблона' },
+  clear: { anywhere: '(?:очисти(?:ть)?|сотри|удали|убери) (?:раздел|вс[её]|текст)|очисти', alone: 'очистить' },
+  undo: { anywhere: `(?:отмени|сотри|удали|убери)${LAST}|отмени|сотри`, alone: 'отмен[а-я]{0,3}' },
+  line: { alone: PARAGRAPH },
+  next: { anywhere: 'следующий раздел', alone: `(?:${ONWARD} )?(?:дальше|далее)` },
+  prev: { anywhere: 'предыдущий раздел', alone: 'назад' },
+  size: { anywhere: 'встав(?:ь|ьте|ить) (?:последн[а-яё]+ )?(?:размеры?|измерени[ея])', alone: 'размер' },
+  settle: { anywhere: 'встав(?:ь|ить) в описание', alone: 'в описание|в обычный текст' },
+  confirm: {
+    alone: '(?:подтверди(?:ть)?|подтверждаю|все (?:типичное )?верно)(?: (?:все|это|типичное|спасибо))*',
+  },
+  short: { alone: 'сжать|сожми|сжато|короче' },
+  close: { anywhere: '(?:закрой|закрыть|убери|убрать) помощника?' },
+} satisfies Record<string, { anywhere?: string; alone?: string }>;
+
+const patterns = Object.entries(COMMANDS) as [VoiceCommand, { anywhere?: string; alone?: string }][];
+const WHOLE = patterns.map(
+  ([command, { anywhere, alone }]) =>
+    [command, new RegExp(`^(?:${[anywhere, alone].filter(Boolean).join('|')})$`)] as const,
+);
+/** An autotext's name follows «вставь». */
+const ORDER = wholeWord(
+  [...patterns.flatMap(([, { anywhere }]) => anywhere ?? []), '(встав(?:ь|ьте|ить))'].join('|'),
   'gi',
 );
 
-const STOP = /[\s,.;]+(?:стоп|хватит)[.!\s]*$/i;
-const NEXT = wholeWord('дальше|далее', 'gi');
-/** «Прослеживается дальше» */
-const LEADS_ON = /(?:прослеж|распростран|продолж|ид[её]т|идут|уход|проход|тян)[а-яё]*$/i;
+/** «Так, стоп», «ой, отмени, пожалуйста» */
+const BESIDE = '(?:ну|так|вот|э+|ой|вс[её]|давай(?:те)?|теперь|ладно|хорошо|значит|итак|пожалуйста|спасибо)';
+const BESIDE_BEFORE = new RegExp(`^(?:[\\s,.;]*${wholeWord(BESIDE).source})+`, 'i');
+const BESIDE_BEHIND = new RegExp(`(?:${wholeWord(BESIDE).source}[\\s,.;]*)+$`, 'i');
+/** «Нет, отмени» denies nothing, unlike «жидкости нет, отмени». */
+const withoutTalk = (text: string): string =>
+  text
+    .replace(BESIDE_BEFORE, '')
+    .replace(BESIDE_BEHIND, '')
+    .replace(/^[\s,.;]*нет[\s,.;]*$/i, '');
 
-export const commandOf = (normal: string): VoiceCommand | undefined =>
-  (Object.keys(ALONE) as VoiceCommand[]).find((command) => ALONE[command].test(normal));
+const STOP = /[\s,.;]+(?:стоп|хватит)[.!\s]*$/i;
+const NEXT = wholeWord(`(${ONWARD} )?(?:дальше|далее)`, 'gi');
+const LEADS_ON = /(?:прослеж|распростран|продолж|ид[её]т|идут|уход|проход(?:ит|ят)|тян)[а-яё]*$/i;
+const WHERE_TO =
+  /^(?:к(?:низу|верху|зади|переди|наружи|нутри)|вниз|вверх|вглубь|(?:кауд|крани|латер|меди|дист|проксим|вентр|дорс)ально)(?![а-яё])/i;
+const AND = /(?:^|\s)и(?: так)?$/i;
+/** «Прослеживается дальше на 9 мм», «кпереди и далее», «далее книзу» */
+const isOnItsWay = (last: string, rest: string): boolean =>
+  AND.test(last) || WHERE_TO.test(rest) || (LEADS_ON.test(last) && (!rest || OF_PLACE.test(rest.split(' ', 1)[0]!)));
+
+export function commandOf(normal: string): VoiceCommand | undefined {
+  const bare = withoutTalk(normal).trim();
+  return WHOLE.find(([, pattern]) => pattern.test(normal) || pattern.test(bare))?.[0];
+}
 
 export type Heard = { words: string } | { command: VoiceCommand; said: string } | { autotext?: Autotext; said: string };
 
@@ -88,22 +115,40 @@ interface Cut {
 
 /** Where the doctor goes on to something else; not in «просвет сужен, дальше обычный». */
 function cutsAtNext(phrase: string, before: string): Cut[] {
-  return [...phrase.matchAll(NEXT)].flatMap(({ 0: word, index: start }) => {
+  return [...phrase.matchAll(NEXT)].flatMap(({ 0: word, 1: onward, index: start }) => {
     const end = start + word.length;
     const [said, rest] = [phrase.slice(0, start).trim() || before, phrase.slice(end).trim()];
     const last = said
       .split(/\n|[.!?]\s/)
       .at(-1)!
       .replace(/[\s,.;]+$/, '');
-    const isCommand = rest ? !last || !goesOn(last, rest) : !LEADS_ON.test(last);
+    const isText = !onward && (isOnItsWay(last, rest) || (rest !== '' && last !== '' && goesOn(last, rest)));
     const part: Heard[] = rest ? [] : [{ command: 'next', said: word }];
-    return isCommand ? [{ start, end, part }] : [];
+    return isText ? [] : [{ start, end, part }];
   });
 }
 
-function commandIn(said: string, autotexts: readonly Autotext[]): Heard {
-  const command = commandOf(norm(said));
-  return command ? { command, said } : { autotext: autoNamed(autotexts, norm(said)), said };
+/** The autotext whose name the words begin with, and what they say of it. Of an unknown one the name is the first remark. */
+function autotextIn(words: string, autotexts: readonly Autotext[]): { name: string; autotext?: Autotext } {
+  const ends = [...words.matchAll(/[\p{L}\d]+/gu)].map(({ 0: word, index }) => index + word.length).reverse();
+  for (const end of ends) {
+    const name = words.slice(0, end);
+    const autotext = autoNamed(autotexts, norm(name));
+    if (autotext) return { name, autotext };
+  }
+  return { name: words.slice(0, words.indexOf(remarksOf(words)[0] ?? '') + (remarksOf(words)[0]?.length ?? 0)) };
+}
+
+function orderAt(
+  { 0: order, 1: insert, index: start }: RegExpExecArray,
+  phrase: string,
+  autotexts: readonly Autotext[],
+) {
+  const end = start + order.length;
+  const command = insert ? undefined : commandOf(norm(order));
+  if (command) return { start, end, part: [{ command, said: order }] };
+  const { name, autotext } = autotextIn(phrase.slice(end), autotexts);
+  return { start, end: end + name.length, part: [{ autotext, said: order + name }] };
 }
 
 /** The parts of one breath in the order in which they were said. */
@@ -118,16 +163,14 @@ export function heardIn(said: string, { before, ready, autotexts, dictionary }: 
   const ending = STOP.exec(phrase);
   const stop = ending && !wholeWord('стоп[ыуеа]?').test(low(ready())) ? ending : null;
   const told = phrase.slice(0, stop?.index);
-  const orders = [...told.matchAll(AMONG_WORDS)].map(
-    ({ 0: order, index: start }): Cut => ({
-      start,
-      end: start + order.length,
-      part: [commandIn(order, autotexts)],
-    }),
-  );
-  const cuts = [...orders, ...cutsAtNext(told, before)].sort((a, b) => a.start - b.start);
+  const orders: Cut[] = [...told.matchAll(ORDER)].map((found) => orderAt(found, told, autotexts));
+  const cuts = [...orders, ...cutsAtNext(told, before)]
+    .sort((a, b) => a.start - b.start)
+    // «Дальше» may be a word of an autotext's name.
+    .filter(({ start }, i, all) => start >= (all[i - 1]?.end ?? 0));
   const wordsFrom = (start: number, end?: number): Heard[] => {
-    const words = cleanPhrase(told.slice(start, end).replace(/^[\s,;]+|[\s,;]+$/g, ''), '');
+    const piece = told.slice(start, end);
+    const words = cleanPhrase((piece === phrase ? piece : withoutTalk(piece)).replace(/^[\s,;]+|[\s,;]+$/g, ''), '');
     return words ? [{ words }] : [];
   };
   return [

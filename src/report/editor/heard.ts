@@ -63,6 +63,8 @@ function clearSection(): void {
     });
     if (isDraft) documentEvents.emit('written', shown!, active);
   });
+  // What comes in its place belongs there, too.
+  setActive(active, { quiet: true });
 }
 
 const insertRaw = (text: string) => void insertText(text, { raw: true });
@@ -207,8 +209,10 @@ const notUnderstood = (said: string) => tell('Эта команда здесь �
 function obey(command: VoiceCommand, said: string): void {
   if (isAssistantOn() && !isFree() && extensions.assistant?.obey(command)) return;
   const act = (isFree() ? IN_FREE : ACTIONS)[command];
-  if (act) act();
-  else notUnderstood(said);
+  act?.();
+  if (command === 'next' && !/раздел/i.test(said)) panel.chosen = 'onward';
+  // «Дальше» only ends what was said before, but who asks for another section expects to be there.
+  if (!act || (isFree() && /раздел|назад/i.test(said))) notUnderstood(said);
 }
 
 function write(phrase: string): void {

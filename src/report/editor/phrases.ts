@@ -2,11 +2,13 @@
 // no-i18n-file
 import type { Autotext, SectionHeading } from '../../base/records/report.ts';
 import { escapePattern, low, wholeWord } from '../../base/wordEdges.ts';
+import { isWithin } from '../language/nearWords.ts';
 import { segmentSection } from '../language/segments.ts';
 import { asWritten } from '../language/spelling.ts';
 import { writeMarks } from '../language/spokenMarks.ts';
 import { goesOn } from '../placing/anyReport.ts';
 import { withCommas } from '../placing/commas.ts';
+import { isFinding } from '../placing/learned.ts';
 
 /** The form in which phrases, titles and options are compared. */
 export const norm = (text: string): string =>
@@ -43,6 +45,9 @@ export function sectionIndex(sections: readonly SectionHeading[], name: string):
 
 const LONGEST_SECTION_NAME = 7;
 
+/** «Метастазы» and «эндометриоз» only begin like «Методика» and «Эндометрий». */
+const isSameWord = (title: string, name: string): boolean => !isFinding(name) && isWithin(title, name, 3);
+
 /** The section that spoken words name; -1 for none. */
 export function sectionNamed(sections: readonly SectionHeading[], spoken: string): number {
   const name = norm(spoken).replace(/^раздел /, '');
@@ -58,7 +63,7 @@ export function sectionNamed(sections: readonly SectionHeading[], spoken: string
   const candidates = [
     // Before the stems, which are the same for "Надпочечники" and "Надпочечник".
     titles.indexOf(name),
-    titles.findIndex((title) => stemsOf(title) === stems),
+    titles.findIndex((title) => stemsOf(title) === stems && (words.length > 1 || isSameWord(title, name))),
     sectionIndex(sections, name),
     words.length > 1 ? titles.findIndex((title) => stemsOf(title).startsWith(`${stems} `)) : -1,
   ];

@@ -5,7 +5,8 @@ import { low, wholeWord } from '../../base/wordEdges.ts';
 const MARKS: Record<string, string> = { запятая: ',', двоеточие: ':', 'точка с запятой': ';' };
 
 /** Each sentence finds its own section, so that a new paragraph is no more than a new sentence. */
-const PARAGRAPH = '(?:(?:новый\\s+)?абзац|(?:с\\s+)?(?:нов|красн)(?:ой|ая)\\s+строк[аи])';
+export const PARAGRAPH =
+  '(?:(?:новый\\s+)?(?:абзац|параграф)|с\\s+нового\\s+абзаца|(?:с\\s+)?(?:нов|красн)(?:ой|ая)\\s+стро(?:к|чк)[аи])';
 
 /** «Точка прикрепления» and «болевая точка» are places. */
 const POINT =
@@ -26,11 +27,18 @@ export function leadingMark(phrase: string): { mark: string; rest: string } | nu
 }
 
 /** The marks that were said in one breath with the words: «не увеличена точка» ends with a full stop. */
-export const writeMarks = (phrase: string): string =>
-  phrase.replace(DECIMAL, ',').replace(INSIDE, (_, spoken: string, next = '') => {
-    const mark = markOf(spoken);
-    return mark + (mark === '.' ? next.toUpperCase() : next);
-  });
+export function writeMarks(phrase: string): string {
+  // «Новый абзац» at the start is no «новый» with an «абзац» behind it.
+  const start = AT_START.exec(phrase)?.[0] ?? '';
+  const written = phrase
+    .slice(start.length)
+    .replace(DECIMAL, ',')
+    .replace(INSIDE, (_, spoken: string, next = '') => {
+      const mark = markOf(spoken);
+      return mark + (mark === '.' ? next.toUpperCase() : next);
+    });
+  return start + written;
+}
 
 /** Of a whole text, which nothing stands before. */
 export const withMarksWritten = (text: string): string => writeMarks(leadingMark(text)?.rest ?? text);

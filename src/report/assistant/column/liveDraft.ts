@@ -11,7 +11,7 @@ import { DRAFT_FIRST, tell } from '../../elements/elements.ts';
 import { assistInsert } from '../../history/assistInsert.ts';
 import { capitalised } from '../../language/finishSentence.ts';
 import { type AssistChoices, replay } from '../choices.ts';
-import { conclusion, waiting } from '../conclusion.ts';
+import { concluded, waiting } from '../conclusion.ts';
 import { textSoFar } from '../textSoFar.ts';
 import { wholeConclusion } from './wholeConclusion.ts';
 
@@ -153,7 +153,7 @@ export function tellOpened(): void {
 
 /** Only from what the doctor said or confirmed. */
 const confirmedConclusion = ({ pathology, choices }: Finding) =>
-  conclusion({ ...pathology, signs: pathology.signs.map((sign) => ({ ...sign, def: null })) }, choices);
+  concluded({ ...pathology, signs: pathology.signs.map((sign) => ({ ...sign, def: null })) }, choices);
 
 /** Makes what is confirmed, or `text` in its place, ordinary text of its section. False when the report refuses. */
 export function settle(quiet = false, text?: string): boolean {

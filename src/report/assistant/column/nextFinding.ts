@@ -2,21 +2,23 @@
 /** Whether a phrase said beside the open finding speaks of another one, or of another organ. */
 import type { Said } from '../../../base/records/assistant.ts';
 import type { KbPathology, KbRegion } from '../../../base/records/knowledgeBase.ts';
+import type { SectionHeading } from '../../../base/records/report.ts';
 import { sectionOf } from '../../editor/dictatedSections.ts';
 import { PREAMBLE } from '../../editor/openReport.ts';
 import { sectionFor } from '../../editor/sections.ts';
 import { panel, shownReport } from '../../editor/state.ts';
 import { correctedWords } from '../../language/corrections.ts';
+import { D_GLUE } from '../../language/forms.ts';
+import { isFormOf } from '../../language/nearWords.ts';
 import { normalize } from '../../language/numbers.ts';
 import { goesOn, tellsOfOne } from '../../placing/anyReport.ts';
-import { isFinding, isStructure } from '../../placing/learned.ts';
+import { isFinding, isSaidAbsent, isStructure } from '../../placing/learned.ts';
 import { saysNormal } from '../../placing/normal.ts';
 import { isAdjective, isPreposition } from '../../placing/wordForms.ts';
 import { wordsOf } from '../../placing/words.ts';
 import type { AssistChoices } from '../choices.ts';
-import { padded, saysAbsent } from '../denial.ts';
+import { saysAbsent } from '../denial.ts';
 import { kwParse } from '../kwParse.ts';
-import { hasKw } from '../lookups.ts';
 import { findPathology, lostWords, namesSaid } from '../naming.ts';
 import { onlySize } from '../phraseSizes.ts';
 import { type Finding, namesOf } from './liveDraft.ts';
@@ -63,16 +65,37 @@ function isNextOfKind({ region, pathology, choices }: Finding, phrase: string): 
 /** «Там узлы» tells more of the open finding. */
 const POINTS_BACK = /^(?:там|тут|здесь|внутри|рядом|в н[её]м|в ней|в них)(?![а-яё])/i;
 
-/** The phrase speaks of another section than the finding's. Who the patient is and why he came tell of no organ. */
-export function liesElsewhere(finding: Finding, phrase: string): boolean {
+/** The section that the phrase speaks of, if not the finding's. Who the patient is and why he came tell of no organ. */
+export function sectionElsewhere(finding: Finding, phrase: string): SectionHeading | undefined {
   const at = sectionFor(namesOf(finding));
   const to = sectionOf(phrase, at);
-  return to !== at && !PREAMBLE.includes(shownReport()!.sections[to]?.t ?? '');
+  const section = shownReport()!.sections[to];
+  return to === at || PREAMBLE.includes(section?.t ?? '') ? undefined : section;
 }
 
 /** «Корешки не сдавлены» is about the protrusion whose card asks for that. */
-const answersSign = ({ signs }: KbPathology, phrase: string): boolean =>
-  signs.some(({ place, kw }) => !place && hasKw(padded(normalize(phrase)), kw));
+const answersSign = (pathology: KbPathology, phrase: string): boolean => {
+  const { set } = kwParse(pathology, phrase);
+  return pathology.signs.some(({ id, place }) => !place && id in set);
+};
+
+/** What the card lacks words for, «мениск целый» or «жидкости нет», is of the section that it was read into. */
+function isOf({ t, aliases = [] }: SectionHeading, phrase: string, { region, pathology }: Finding): boolean {
+  const lost = lostWords(pathology, region, normalize(phrase));
+  const title = [t, ...aliases].flatMap(wordsOf);
+  // «Мозжечок не изменён», though the card knows the cerebellum as a place.
+  const named = namesPlace(phrase) ? lost : [...lost, ...wordsOf(phrase).filter(isStructure)];
+  const isThing = (word: string) => isStructure(word) || isFinding(word) || isSaidAbsent(word);
+  const isAnother = lost.some(isThing) || (!saysNormal(phrase) && !goesOn(pathology.name, phrase));
+  return (
+    named.some((word) => title.some((other) => isFormOf(word, other))) ||
+    (lost.length > 0 && isAnother && tellsOfOne(phrase))
+  );
+}
+
+/** «Семенные пузырьки не изменены» has a section of its own, whatever the card asks of a «пузырь». */
+const isAllOf = ({ t }: SectionHeading, phrase: string): boolean =>
+  saysNormal(phrase) && wordsOf(t).every((word) => wordsOf(phrase).some((other) => isFormOf(word, other)));
 
 /**
  * «В правой почке камень» and «почки не изменены» beside a cyst of the liver belong into another section, without a card. But
@@ -81,13 +104,12 @@ const answersSign = ({ signs }: KbPathology, phrase: string): boolean =>
 function isOfAnotherOrgan(finding: Finding, phrase: string): boolean {
   const { region, pathology } = finding;
   const { sections } = shownReport()!;
+  const to = POINTS_BACK.test(phrase) ? undefined : sectionElsewhere(finding, phrase);
   return (
-    !POINTS_BACK.test(phrase) &&
-    (!saysNormal(phrase) || (tellsOfOne(phrase) && !answersSign(pathology, phrase))) &&
-    !goesOn(pathology.name, phrase) &&
+    to !== undefined &&
+    (isAllOf(to, phrase) || !answersSign(pathology, phrase)) &&
     !findPathology(region, phrase, { open: pathology, sections, active: panel.active }) &&
-    lostWords(pathology, region, normalize(phrase)).length > 0 &&
-    liesElsewhere(finding, phrase)
+    isOf(to, phrase, finding)
   );
 }
 
@@ -97,24 +119,40 @@ function turnsToOtherSide({ pathology, choices }: Finding, phrase: string): bool
   return liesApart(pathology, choices, set) && wordsOf(phrase).some(isStructure);
 }
 
-/** «Конкремент правой почки» beside a cyst of it, but neither «с кальцинатами» nor «там узлы» */
+/** «В шестом сегменте», «L4-L5» */
+const saysPlace = ({ signs }: KbPathology, phrase: string): boolean => {
+  const { set } = kwParse({ signs } as KbPathology, phrase);
+  return signs.some(({ id, place }) => place && id in set);
+};
+
+/** «Конкремент правой почки» beside a cyst of it and «в шестом сегменте метастаз», but neither «с кальцинатами» nor «там узлы» */
 function isOtherFinding({ region, pathology }: Finding, phrase: string): boolean {
   const [first = ''] = wordsOf(phrase);
   return (
     !POINTS_BACK.test(phrase) &&
-    !isPreposition(first) &&
+    (!isPreposition(first) || saysPlace(pathology, phrase)) &&
     !saysNormal(phrase) &&
     !answersSign(pathology, phrase) &&
     lostWords(pathology, region, normalize(phrase)).some(isFinding)
   );
 }
 
+/** «Печень 160 на 120 мм» beside a cyst of it, but not «проток 12 мм» where the card asks for that. */
+function measuresOrgan({ pathology }: Finding, phrase: string): boolean {
+  const { slots = [], say = '' } = pathology.measure ?? {};
+  const [first = ''] = wordsOf(phrase).filter((word) => !isAdjective(word));
+  const isOwn = [...slots, say].flatMap(wordsOf).some((word) => isFormOf(word, first));
+  return isStructure(first) && !isOwn && !D_GLUE.test(first) && kwParse(pathology, phrase).size !== null;
+}
+
 export const speaksOfAnother = (finding: Finding, phrase: string): boolean =>
   correctedWords(phrase) === phrase &&
-  [isNextOfKind, turnsToOtherSide, isOtherFinding, isOfAnotherOrgan].some((isIt) => isIt(finding, phrase));
+  [isNextOfKind, turnsToOtherSide, isOtherFinding, isOfAnotherOrgan, measuresOrgan].some((isIt) =>
+    isIt(finding, phrase),
+  );
 
 /** «Левая почка» begins a remark: what is said next may be normal, or another finding. */
-const namesPlace = (phrase: string): boolean =>
+export const namesPlace = (phrase: string): boolean =>
   wordsOf(phrase).some(isStructure) && wordsOf(phrase).every((word) => isStructure(word) || isAdjective(word));
 
 /**
@@ -124,7 +162,7 @@ const namesPlace = (phrase: string): boolean =>
 let aside: { of?: number; at: number; says: 'normal' | 'finding' | 'place' } | undefined;
 
 /** «Кисты Бейкера нет» */
-const isNormal = (phrase: string): boolean =>
+export const isNormal = (phrase: string): boolean =>
   saysNormal(phrase) || (!phrase.includes(',') && saysAbsent(normalize(phrase)));
 
 /** A longer phrase that holds a pathology's name only mentions it. */
@@ -141,6 +179,8 @@ export const hasFindingAside = ({ draft }: Finding): boolean => aside?.of === dr
 export function goesOnAside(finding: Finding, phrase: string): boolean {
   const { region, pathology, draft } = finding;
   if (!aside || aside.of !== draft.at) return false;
+  // A conclusion speaks of all findings again.
+  if (shownReport()!.sections[aside.at]?.k) return true;
   if (aside.says === 'place') {
     aside.says = isNormal(phrase) ? 'normal' : 'finding';
     return true;

@@ -3,16 +3,20 @@ import type { PhraseReading, Said } from '../../../base/records/assistant.ts';
 import type { KbPathology } from '../../../base/records/knowledgeBase.ts';
 import type { ReportMeasure } from '../../../base/records/report.ts';
 import { T } from '../../../i18n/language.ts';
+import { asOneStep } from '../../document/changes.ts';
 import type { VoiceCommand } from '../../editor/commands.ts';
+import { endRun, intoSections, turnTo } from '../../editor/dictatedSections.ts';
 import type { Measured } from '../../editor/extensions.ts';
 import { sectionNamed } from '../../editor/phrases.ts';
 import { sectionFor, setActive } from '../../editor/sections.ts';
-import { panel, shownReport } from '../../editor/state.ts';
+import { activeSection, panel, shownReport } from '../../editor/state.ts';
 import { tell, ui } from '../../elements/elements.ts';
 import { correctedWords } from '../../language/corrections.ts';
 import { finishSentence } from '../../language/finishSentence.ts';
 import { normalize } from '../../language/numbers.ts';
 import { withCorrectionsApplied } from '../../placing/appliedCorrections.ts';
+import { isFinding, isStructure } from '../../placing/learned.ts';
+import { wordsOf } from '../../placing/words.ts';
 import { chosenOptions } from '../choices.ts';
 import { fmt, withUnit } from '../compose.ts';
 import { kwParse } from '../kwParse.ts';
@@ -39,11 +43,13 @@ import {
   hasFindingAside,
   isAside,
   isNamed,
+  isNormal,
   isShort,
-  liesElsewhere,
+  namesPlace,
   onlyPlaces,
   openedBy,
   readOpening,
+  sectionElsewhere,
   speaksOfAnother,
   turnAside,
 } from './nextFinding.ts';
@@ -76,12 +82,19 @@ function inPlace({ choices }: Finding, { size, sizeAt }: Pick<Said, 'size' | 'si
 
 function readAnswer(finding: Finding, phrase: string, corrects: boolean): Said {
   const { set, ...sizes } = kwParse(finding.pathology, phrase);
+  // «В головке 28 мм»
+  if (Object.keys(set).length && onlyPlaces(finding.pathology, phrase))
+    sizes.size ??= readOpening(finding.pathology, phrase).size ?? null;
   return { set: { ...otherSide(finding, phrase), ...set }, ...(corrects ? inPlace(finding, sizes) : sizes), free: [] };
 }
 
-/** «Заключение» names a section, and asks for that of the open finding. */
+const CONCLUSION = /^заключени/;
+
+/** «Заключение» names a section, and asks for that of the open finding. With findings behind it the doctor says his own. */
+const saysConclusion = (phrase: string): boolean =>
+  CONCLUSION.test(plain(phrase)) && wordsOf(phrase).some((word) => isFinding(word) || isStructure(word));
 const commandsIn = (phrase: string): PhraseReading['commands'] =>
-  /заключени/.test(plain(phrase)) ? ['conclusion'] : [];
+  /заключени/.test(plain(phrase)) && !saysConclusion(phrase) ? ['conclusion'] : [];
 
 function readHere(finding: Finding, phrase: string, corrects: boolean): PhraseReading {
   const { region, pathology } = finding;
@@ -96,7 +109,7 @@ function readHere(finding: Finding, phrase: string, corrects: boolean): PhraseRe
   const commands = commandsIn(phrase);
   const lost = (words: string) => lostWords(other ?? pathology, region, normalize(words));
   // «Очаг в лёгком» said beside a finding of the liver is no answer about that.
-  if (!commands.length && lost(phrase).length && liesElsewhere(finding, phrase))
+  if (!commands.length && lost(phrase).length && sectionElsewhere(finding, phrase))
     return { pathology: null, set: {}, size: null, commands, free: [phrase] };
   const understood = other || size || sizeAt || commands.length || Object.keys(set).length;
   // What the card has no item for stays in the doctor's words: «контуры неровные, с кальцинатами».
@@ -159,9 +172,13 @@ async function askForWording(finding: Finding, entry: string, phrase: string): P
   }
 }
 
+/** The last phrase, and what was said before it: a phrase, or the title of the section that the doctor has turned to. */
+let heard = { of: panel.shown, now: '', before: '' };
+
 /** The commands that are for the open finding. The others mean the section that it stands in. */
 export function obey(command: VoiceCommand): boolean {
   const finding = current();
+  heard.now = '';
   if (command === 'settle' || command === 'confirm' || command === 'close' || command === 'short') {
     endAside();
     // The finding may have ended by itself.
@@ -172,26 +189,59 @@ export function obey(command: VoiceCommand): boolean {
     else addAction({ k: 'short', v: true }, 'короткая');
     return true;
   }
+  // What is said there is not of the open finding.
+  if (finding && (command === 'next' || command === 'prev')) turnAside(finding, panel.active);
   if (!finding || ['stop', 'undo', 'next', 'prev'].includes(command)) return false;
   setActive(sectionFor(namesOf(finding)), { quiet: true });
   if (command === 'clear') drop();
   return false;
 }
 
-/** Whether the open finding took the phrase. */
-export function hear(phrase: string): boolean {
+/** «Мозжечок» was no answer, but what «не изменён» is said of. */
+function takePlaceBack({ pathology, draft }: Finding, phrase: string): boolean {
+  const last = draft.entries.at(-1);
+  const { set, size } = kwParse(pathology, phrase);
+  const isWhole = size !== null || Object.keys(set).length > 0 || wordsOf(phrase).some(isStructure);
+  if (last?.k !== 'say' || isWhole || !isNormal(phrase)) return false;
+  if (!namesPlace(last.text) || isNamed(pathology, last.text)) return false;
+  setLive({ ...draft, entries: draft.entries.slice(0, -1) }, 'edited');
+  intoSections(last.text);
+  return true;
+}
+
+/** After «заключение», «протрузия L4-L5» once more is the doctor's own. */
+function repeats({ region, pathology, choices }: Finding, phrase: string): boolean {
+  const { set, size, sizeAt } = readOpening(pathology, phrase);
+  return (
+    choices.concl !== null &&
+    isNamed(pathology, phrase) &&
+    !size &&
+    !sizeAt &&
+    Object.entries(set).every(([id, option]) => choices.sel[id] === option) &&
+    !lostWords(pathology, region, normalize(phrase)).length
+  );
+}
+
+function takePhrase(phrase: string): boolean {
   const finding = current();
   if (!finding) return false;
+  const { sections } = shownReport()!;
+  const conclusion = sections.findIndex(({ k }) => k === 'concl');
+  const isRepeated = repeats(finding, phrase);
+  if (conclusion >= 0 && (isRepeated || saysConclusion(phrase))) {
+    turnAside(finding, conclusion);
+    if (isRepeated) turnTo(conclusion, sections[conclusion]!.t);
+    return false;
+  }
   // «Почки» leads there, unless it answers an item such as «Кость: надколенник». «Заключение» asks for that of the finding,
   // which stays open for it.
-  const { sections } = shownReport()!;
   const at = sectionNamed(sections, phrase);
   if (at >= 0 && sections[at]!.k !== 'concl' && !Object.keys(kwParse(finding.pathology, phrase).set).length) {
     turnAside(finding, at);
     return false;
   }
   const isRequest = commandsIn(phrase).length > 0;
-  if (!isRequest && goesOnAside(finding, phrase)) return false;
+  if (!isRequest && (goesOnAside(finding, phrase) || takePlaceBack(finding, phrase))) return false;
   if (!isRequest && speaksOfAnother(finding, phrase)) {
     if (isAside(finding, phrase)) return false;
     if (settle(true)) return openNext(finding, phrase);
@@ -205,12 +255,33 @@ export function hear(phrase: string): boolean {
   return true;
 }
 
+/** Whether the open finding took the phrase. */
+export function hear(phrase: string): boolean {
+  const last = heard.of === panel.shown ? heard.now : '';
+  heard = { of: panel.shown, now: phrase, before: last || (panel.chosen ? (activeSection()?.t ?? '') : '') };
+  const isTaken = asOneStep(() => takePhrase(phrase));
+  if (isTaken) endRun();
+  return isTaken;
+}
+
+/** «Сегмент L4-L5» before «протрузия 4 мм» */
+function placeSaidBefore(pathology: KbPathology): Record<string, number> {
+  const place = heard.before;
+  const isPlace = onlyPlaces(pathology, place) && !lostWords(pathology, assistant.region!, normalize(place)).length;
+  return isPlace && !isNamed(pathology, place) ? kwParse(pathology, place).set : {};
+}
+
 function openWith(id: string, phrase: string): boolean {
+  const wanted = assistant.region!.pathologies.find((one) => one.id === id)!;
+  const before = placeSaidBefore(wanted);
   if (!start(id)) return false;
   const { pathology } = current()!;
-  const said = readOpening(pathology, phrase);
-  const got = [pathology.name, ...optionsAndSizes(pathology, said)].join('; ');
-  addAction({ k: 'say', text: phrase, ...said, own: true, concl: false, short: false }, got);
+  const reading = readOpening(pathology, phrase);
+  reading.set = { ...before, ...reading.set };
+  const got = [pathology.name, ...optionsAndSizes(pathology, reading)].join('; ');
+  addAction({ k: 'say', text: phrase, ...reading, own: true, concl: false, short: false }, got);
+  // «Следующий раздел» is the one behind it.
+  setActive(sectionFor(namesOf(current()!)), { quiet: true, scroll: false, chosen: false });
   tellOpened();
   return true;
 }
@@ -218,7 +289,9 @@ function openWith(id: string, phrase: string): boolean {
 export function maybeOpen(phrase: string): boolean {
   const { region } = assistant;
   const id = region && !current() ? openedBy(region, phrase) : null;
-  return id !== null && openWith(id, phrase);
+  const isOpen = id !== null && asOneStep(() => openWith(id, phrase));
+  if (isOpen) endRun();
+  return isOpen;
 }
 
 /** «На L5-S1 3 мм» need not say again what the finding before it was called; «стеноз канала L5-S1» is none of its kind. */

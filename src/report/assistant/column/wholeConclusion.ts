@@ -1,12 +1,15 @@
 /** The conclusion that the assistant offers: every finding of the description is in it, the gravest first. */
+import type { KbRegion } from '../../../base/records/knowledgeBase.ts';
 import { impressionDraft } from '../../drafting/aiKb.ts';
 import { textOf } from '../../editor/markup.ts';
 import { templateTextOf } from '../../editor/sections.ts';
 import { shownReport } from '../../editor/state.ts';
 import { sentencesOf } from '../../language/forms.ts';
-import { tellsOfFinding } from '../../placing/normal.ts';
-import { conclusion } from '../conclusion.ts';
+import { normalize } from '../../language/numbers.ts';
+import { saysNormal, tellsOfFinding } from '../../placing/normal.ts';
+import { concluded } from '../conclusion.ts';
 import { gravityOf } from '../gravity.ts';
+import { namesSaid } from '../naming.ts';
 import type { Finding } from './liveDraft.ts';
 
 interface Concluded {
@@ -14,8 +17,13 @@ interface Concluded {
   rec: string;
 }
 
+/** «Свободная жидкость в малом тазу» is a finding where the knowledge base has a card for it. */
+const isFinding = ({ pathologies }: KbRegion, sentence: string): boolean =>
+  tellsOfFinding(sentence) ||
+  (!saysNormal(sentence) && pathologies.some((one) => namesSaid(one, normalize(sentence)).length > 0));
+
 /** What the doctor has concluded on already is not told again. */
-function earlierFindings(): Concluded[] {
+function earlierFindings(region: KbRegion): Concluded[] {
   const { sections, log } = shownReport()!;
   const own = sections.findIndex(({ k }) => k === 'concl');
   const concluded = Math.max(0, ...log.flatMap(({ sec, at }) => (sec === own ? at : [])));
@@ -27,7 +35,7 @@ function earlierFindings(): Concluded[] {
     // The others were told without a card.
     const others = told.reduce((text, { ins }) => text.replace(ins, ''), said).trim();
     const worded = others && impressionDraft(known, { [i]: others }, [others]);
-    const texts = worded ? [worded] : sentencesOf(others).filter(tellsOfFinding);
+    const texts = worded ? [worded] : sentencesOf(others).filter((sentence) => isFinding(region, sentence));
     return [
       ...told.flatMap(({ at, concl }) => (concl && at > concluded ? concl : [])),
       ...texts.map((text) => ({ text, rec: '' })),
@@ -35,9 +43,9 @@ function earlierFindings(): Concluded[] {
   });
 }
 
-export function wholeConclusion({ pathology, choices }: Finding): Concluded {
-  const all = [...earlierFindings(), conclusion(pathology, choices)].sort(
-    (one, other) => gravityOf(other.text) - gravityOf(one.text) || 0,
+export function wholeConclusion({ region, pathology, choices }: Finding): Concluded {
+  const all = [...earlierFindings(region), concluded(pathology, choices)].sort(
+    (one, other) => gravityOf(other.text, other.rec) - gravityOf(one.text, one.rec),
   );
   const joined = (part: keyof Concluded) => [...new Set(all.map((one) => one[part]).filter(Boolean))].join(' ');
   return { text: joined('text'), rec: joined('rec') };
