@@ -96,7 +96,7 @@ test('only what the doctor confirmed enters the report, and neither a name nor a
   ];
   for (const phrase of more) await say(viewer, phrase);
   expect(await text(viewer)).toMatch(
-    /Лимфатические узлы: Лимфоузлы не увеличены[\s\S]*Заключение:[^:]*Асцит\.\nКиста печени/,
+    /Лимфатические узлы: Лимфоузлы не увеличены[\s\S]*Заключение\nАсцит\.\nКиста печени/,
   );
   expect(await text(viewer)).not.toMatch(/спленомегалия/i);
 });
