@@ -1061,7 +1061,7 @@ export const en = dictionary([
   ["Запись уже выполняется", "Saving is already under way"],
   ["Запись…", "Writing…"],
   ["Заполните или удалите оставшиеся числа и варианты шаблона в этом разделе.", "Fill in or delete the remaining template numbers and choices in this section."],
-  ["Заполните их или нажмите ещё раз, чтобы оставить.", "Fill them in, or click again to leave them."],
+  ["Заполните их или нажмите ещё раз, чтобы продолжить без них.", "Fill them in, or click again to continue without them."],
   ["Запомнить", "Save"],
   ["Запомнить как мою раскладку", "Save as my layout"],
   ["Запомнить как мою раскладку…", "Save as my layout…"],

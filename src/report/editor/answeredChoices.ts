@@ -3,7 +3,7 @@ import type { StudyRecord } from '../../base/records/series.ts';
 import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
 import { asOneStep, type By } from '../document/changes.ts';
 import { choicesIn, type Field, setChoice } from '../document/fields.ts';
-import { answerTo, areSides } from './choices.ts';
+import { answerTo, areSides, saysAsMuch } from './choices.ts';
 import { contrast } from './contrast.ts';
 import { reportEvents } from './extensions.ts';
 import { saysTheSame } from './handedOut.ts';
@@ -30,7 +30,8 @@ function answered(
   if (options.length === 1) return told(value, toldBy(study, options[0]!, hasContrast));
   const answer = answerTo(options, behind, said, study);
   // What was answered once stays: a draft that was taken in no longer holds the words that told it.
-  return answer < 0 || answer === chosen ? undefined : { options, chosen: answer, auto: true };
+  if (answer < 0 || answer === chosen || saysAsMuch(options[chosen], options[answer]!)) return undefined;
+  return { options, chosen: answer, auto: true };
 }
 
 export function answerChoices(by?: By, sidesAlone = false): void {

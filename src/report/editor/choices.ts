@@ -6,6 +6,7 @@ import { seriesRole } from '../../dicom/recognising/seriesRole.ts';
 import { sentencesOf } from '../language/forms.ts';
 import choiceWords from './choices.json';
 import { contrast, NAMES_STUDY } from './contrast.ts';
+import { norm } from './phrases.ts';
 import { mainSeriesOf, toldBy } from './sequences.ts';
 
 type Side = 'left' | 'right' | '';
@@ -91,6 +92,9 @@ const OTHER_NAMES = choiceWords.otherNames.map(({ said, named }) => [new RegExp(
 export const areSides = (options: readonly string[]): boolean =>
   options.every((option) => sideOf(low(option)) && !option.includes(' '));
 
+/** «С динамическим контрастированием» holds where «с внутривенным контрастированием» does. */
+export const saysAsMuch = (option = '', other: string): boolean => /динамич/.test(option) && /^со? /.test(other);
+
 /** The index of the option that is known to hold; -1 for none. `next` is the text behind the choice. */
 export function answerTo(
   options: readonly string[],
@@ -103,9 +107,11 @@ export function answerTo(
     const side = part && (spokenSide(texts, part) || studySide(study));
     return side ? options.findIndex((option) => sideOf(low(option)) === side) : -1;
   }
-  if (options.every((option) => / плоскост/.test(option))) {
+  if (options.every((option) => / (?:плоскост|проекци)/.test(option))) {
+    const said = ` ${norm(texts.join(' '))} `;
+    const named = options.findIndex((option) => said.includes(` ${norm(option)} `));
     const count = planes(study);
-    return count ? options.findIndex((option) => low(option).includes(count)) : -1;
+    return named < 0 && count ? options.findIndex((option) => low(option).includes(count)) : named;
   }
   if (options.every((option) => /^[0-5]$/.test(option))) return gradeSaid(options, low(texts.join('\n')));
   const beginnings = toldApart(options);

@@ -87,7 +87,10 @@ export function templateDoubts(): string[] {
     .filter(({ asks }) => asks);
   return [
     ...(open.some(isGap)
-      ? ['В тексте остались пустые места и варианты шаблона.', 'Заполните их или нажмите ещё раз, чтобы оставить.']
+      ? [
+          'В тексте остались пустые места и варианты шаблона.',
+          'Заполните их или нажмите ещё раз, чтобы продолжить без них.',
+        ]
       : []),
     ...(open.some(({ struck }) => struck)
       ? ['Заключение не продиктовано.', 'Допишите его или нажмите ещё раз, чтобы продолжить без него.']
@@ -105,14 +108,14 @@ export function revealDoubt(): void {
   reveal(openField(judgedTemplate().findIndex((sentences) => sentences.some(isGap))));
 }
 
-/** The doctor was asked about them and let them go, so nobody asks again. */
+/** The doctor was asked about them, and nobody asks again. What he neither chose nor wrote stays out. */
 export function letTemplateGo(): void {
   const judged = judgedTemplate();
   if (!judged.flat().some(({ asks }) => asks)) return;
   change(panel.shown!, ({ sections }) => {
     for (const [i, sentences] of judged.entries())
-      for (const { asks, notation, struck } of sentences)
-        if (asks) sections[i]!.stays = { ...sections[i]!.stays, [notation]: !struck };
+      for (const { asks, notation, struck, isOwn } of sentences)
+        if (asks) sections[i]!.stays = { ...sections[i]!.stays, [notation]: isOwn && !struck };
   });
 }
 

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest';
 import type { ReportTemplate } from '../../base/records/report.ts';
+import builtIn from '../templates/templates.json';
 import { htmlOf, isSlot, piecesOf, textOf } from './markup.ts';
 import { newReport } from './openReport.ts';
 import { judgeTemplate, withoutStruck } from './readyText.ts';
@@ -25,4 +26,27 @@ test('what is said normal of a section takes the place of its ready text, too', 
   const report = newReport(template);
   report.sections[0]!.said = 'Обычных размеров.';
   expect(judgeTemplate(report, template)[0]).toMatchObject([{ struck: true, because: 'Обычных размеров.' }]);
+});
+
+test.each([
+  ['брюшная-полость-норма', 'Селезёнка', 'Селезёнка и надпочечники не изменены.', ['Надпочечники']],
+  ['брюшная-полость-норма', 'Селезёнка', 'Почки и селезёнка увеличены.', []],
+  ['брюшная-полость-норма', 'Лимфатические узлы', 'Лимфоузлы ворот печени не увеличены.', []],
+  ['суставы-коленный-сустав-артроз', 'Медиальный мениск', 'Мениски целы.', ['Латеральный мениск']],
+  ['суставы-коленный-сустав-артроз', 'Крестообразные связки', 'Передняя крестообразная связка цела.', []],
+  [
+    'кт-органы-грудной-клетки',
+    'Плевральные полости',
+    'Плевра, сердце и бронхи обычные.',
+    ['Трахея и бронхи', 'Сердце и сосуды'],
+  ],
+])('in %s, «%s: %s» answers for %j, too', (id, where, said, others) => {
+  const template = (builtIn as ReportTemplate[]).find((one) => one.id === id)!;
+  const report = newReport(template);
+  report.sections.find(({ t }) => t === where)!.said = said;
+  const judged = judgeTemplate(report, template);
+  const isOut = (i: number) => judged[i]!.some(({ because, struck }) => struck && because === said);
+  expect(report.sections.flatMap(({ t, k }, i) => (!k && t !== where && isOut(i) ? t : [])).sort()).toEqual(
+    [...others].sort(),
+  );
 });

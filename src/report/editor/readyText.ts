@@ -11,6 +11,7 @@ import { segmentLevel } from '../language/segments.ts';
 import { isFinding } from '../placing/learned.ts';
 import { saysNormal } from '../placing/normal.ts';
 import { wordsOf } from '../placing/words.ts';
+import { TITLES } from '../plainReport.ts';
 import { contradiction } from '../templates/contradiction.ts';
 import { UNTRUE } from '../templates/contradictionTraits.ts';
 import { deniesOfSegment, tellsOfSegment } from '../templates/segmentFindings.ts';
@@ -25,9 +26,11 @@ import {
   textOf,
   tidyText,
 } from './markup.ts';
+import { namesSameStudy, toldOfMethod } from './methodText.ts';
 import { COMPARISON, type OpenReport, PREAMBLE } from './openReport.ts';
 import { norm } from './phrases.ts';
 import type { ConfirmedContent } from './sectionText.ts';
+import { toldTogether } from './toldTogether.ts';
 import { type Range, type Settled, settle, settleWith } from './unfilled.ts';
 
 export interface TemplateSentence extends Settled {
@@ -39,6 +42,8 @@ export interface TemplateSentence extends Settled {
   struck: boolean;
   /** What was said in its place. */
   because: string;
+  /** The doctor typed, chose or measured something in it. */
+  isOwn: boolean;
   /** It stands, and the doctor had better look whether it may: something that was found perhaps makes it untrue. */
   isDoubtful: boolean;
 }
@@ -83,10 +88,7 @@ const settledBeside = memoizeByText((stock) =>
 function withoutDenials({ pieces, cuts }: Pick<TemplateSentence, 'pieces' | 'cuts'>): Settled {
   const text = pieces.map((piece) => (typeof piece === 'string' ? piece : FIELD)).join('');
   const denials = Array.from(text.matchAll(DENIAL), ({ index, 0: { length } }): Range => [index, index + length]);
-  return settleWith(
-    pieces,
-    [...cuts, ...denials].sort(([one], [other]) => one - other),
-  );
+  return settleWith(pieces, [...cuts, ...denials]);
 }
 
 const sourceOf = ({ t }: ReportSection, template?: Pick<ReportTemplate, 'sections'>): TemplateSection | undefined =>
@@ -151,13 +153,15 @@ type Placed = Pick<RoutingPlan, 'items' | 'unclear'>;
 const NOTHING: Placed = { items: [], unclear: [] };
 let latest = { key: '', placed: NOTHING };
 
+const withReadyText = (sections: readonly ReportSection[]) =>
+  sections.map((section) => ({ ...section, x: textOf(section.tpl) }));
+
 /** The free dictation as a draft would place it. */
 function placed(sections: readonly ReportSection[], raw: string): Placed {
   if (!raw.trim()) return NOTHING;
   const key = [raw.trim(), ...sections.map(({ t }) => t)].join('\n');
   if (latest.key !== key) {
-    const described = sections.map((section) => ({ ...section, x: textOf(section.tpl) }));
-    latest = { key, placed: plan(described, raw) };
+    latest = { key, placed: plan(withReadyText(sections), raw) };
   }
   return latest.placed;
 }
@@ -182,7 +186,14 @@ export function judgeTemplate(
   // What waits for a draft, or found no section, was said all the same.
   const waiting = asm ? { items: [], unclear: asm.unclear } : placed(sections, raw);
   for (const { to, text } of waiting.items) if (!saysNormal(text)) found.push(findingOf(to, text));
-  const described = sections.map((_, i) => sentencesOf(said[i]!)[0] ?? waiting.items.find(({ to }) => to === i)?.text);
+  const remarks = [
+    ...sections.flatMap(({ t, k }, i) => (k || PREAMBLE.includes(t) ? [] : sentencesOf(said[i]!))),
+    ...waiting.items.flatMap(({ to, text }) => (sections[to]!.k ? [] : text)),
+  ];
+  const together = toldTogether(withReadyText(sections), remarks);
+  const described = sections.map(
+    (_, i) => sentencesOf(said[i]!)[0] ?? waiting.items.find(({ to }) => to === i)?.text ?? together[i],
+  );
   const findings = found.flatMap(foundNow);
   const unplaced = waiting.unclear.flatMap(sentencesOf).find((text) => !saysNormal(text));
 
@@ -194,6 +205,7 @@ export function judgeTemplate(
     const repeated = sentencesOf(said[i]!).map((text) => ` ${norm(text)} `);
     const isConclusion = section.k === 'concl';
     const isDescription = !section.k && !isPreamble;
+    const isMethod = section.t === TITLES.method;
     /** What speaks most against a sentence of the description. */
     const against = (notation: string) =>
       (isDescription ? findings : [])
@@ -205,7 +217,11 @@ export function judgeTemplate(
       // What the doctor typed, chose or measured is never dropped unasked.
       const isOwn = (stock && !stock.has(notation)) || pieces.some(isPicked);
       const hasMeasured = pieces.some((piece) => isMeasured(piece) && !said[i]!.includes(exactText([piece])));
-      const again = repeated.find((one) => one.includes(` ${norm(text)} `));
+      const again = repeated.find((one) => one.includes(` ${norm(text)} `) || (isMethod && namesSameStudy(one, text)));
+      const told =
+        isMethod && !isOwn && decided === undefined
+          ? toldOfMethod(pieces, sentence.cuts, said[i]!, [raw, ...said])
+          : [];
       // The conclusion of a built-in template may itself tell of a finding; that of an own one was another patient's.
       const isKept = isOwn || (isConclusion && !described[i] && !template?.user && !saysNormal(text));
       const { text: finding, surely } = against(notation);
@@ -219,9 +235,11 @@ export function judgeTemplate(
       return {
         ...sentence,
         ...(isDenied && !struck && withoutDenials(sentence)),
+        ...(told.length > 0 && settleWith(pieces, [...sentence.cuts, ...told])),
         asks: struck ? lacksConclusion : sentence.asks && !decided,
         struck,
         because,
+        isOwn: isOwn || pieces.some(isMeasured),
         isDoubtful: decided === undefined && !isKept && !because && surely > DOUBTFUL,
       };
     });
