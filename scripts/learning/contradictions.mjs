@@ -87,26 +87,33 @@ export function figuresOf(contradiction) {
 /** One whole report in so many tells enough. */
 const REPORTS = 10;
 
+/** «Остальные диски не изменены» tells that not all are normal. */
+const OF_REST = /остальн|друг(?:ие|их|ой)/i;
+
 /** What the reports say is normal beside a finding, that finding doesn't make untrue. */
 function* pairsInReports() {
   const ready = new Map();
   let study = '';
   for (const line of texts().flatMap((text) => text.split('\n'))) {
     if (line.startsWith('# ')) study = line.slice(2);
-    if (line.startsWith('[')) ready.set(study, [...(ready.get(study) ?? []), ...readyIn(line)]);
+    for (const one of line.startsWith('[') ? readyIn(line) : []) {
+      if (!ready.has(study)) ready.set(study, new Map());
+      ready.get(study).set(one.number, one);
+    }
   }
   for (const [i, line] of reports().entries()) {
     if (line.startsWith('# ')) study = line.slice(2).trim();
     if (i % REPORTS || !line.includes('=]')) continue;
     const remarks = Array.from(line.matchAll(/\[([^\]]+)\]([^[]*)/g), ([, titles, said]) => ({
       titles: titles.replace(/[=+]/g, '').split('|'),
-      isNormal: titles.includes('='),
+      isNormal: titles.includes('=') && !OF_REST.test(said),
+      isFinding: !titles.includes('='),
       said: said.trim(),
     })).filter(({ titles }) => !titles.includes('Заключение'));
-    const found = remarks.filter(({ isNormal }) => !isNormal);
-    const abnormal = new Set(found.flatMap(({ titles }) => titles));
+    const found = remarks.filter(({ isFinding }) => isFinding);
+    const abnormal = new Set(remarks.flatMap(({ titles, isNormal }) => (isNormal ? [] : titles)));
     const normal = new Set(remarks.flatMap(({ titles }) => titles).filter((title) => !abnormal.has(title)));
-    for (const one of ready.get(study) ?? [])
+    for (const one of ready.get(study)?.values() ?? [])
       if (normal.has(one.title)) for (const { said } of found) yield { finding: said, ...one, isUntrue: false };
   }
 }
