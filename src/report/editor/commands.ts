@@ -117,7 +117,7 @@ interface Cut {
 function cutsAtNext(phrase: string, before: string): Cut[] {
   return [...phrase.matchAll(NEXT)].flatMap(({ 0: word, 1: onward, index: start }) => {
     const end = start + word.length;
-    const [said, rest] = [phrase.slice(0, start).trim() || before, phrase.slice(end).trim()];
+    const [said, rest] = [withoutTalk(phrase.slice(0, start)).trim() || before, phrase.slice(end).trim()];
     const last = said
       .split(/\n|[.!?]\s/)
       .at(-1)!
