@@ -64,8 +64,8 @@ export const state = {
   workingFilters: null as ListFilters | null,
   patientView: null as PatientView | null,
 
-  /** Number of the last request for the list; a deletion counts as one. */
-  listRequest: 0,
+  /** How often studies were removed. */
+  removals: 0,
 };
 
 /** An order for one patient's studies lasts as long as they are shown. */

@@ -50,6 +50,18 @@ const requested = (page: Page, name: string) =>
 const status = (page: Page) => page.$eval('#status', (line) => line.textContent);
 const row = (uid: string) => `tr[data-uid="${uid}"]`;
 
+test('a rush of changes asks for the list once, not for each of them', async () => {
+  const page = await open();
+  const asked = async () => (await requests(page, 'db.news')).length;
+  const before = await asked();
+  await page.evaluate(() => {
+    for (let i = 0; i < 50; i++) globalThis.stage.send('db.onChanged');
+  });
+  await expect.poll(asked).toBeGreaterThan(before);
+  expect(await uids(page)).toBe('new other anon1 anon2');
+  expect((await asked()) - before).toBeLessThan(4);
+});
+
 test('one row a patient, unfolded under it, in the order of any column', async () => {
   const page = await open();
   expect(await uids(page)).toBe('new other anon1 anon2');

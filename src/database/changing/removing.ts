@@ -57,7 +57,7 @@ export async function removeStudies(): Promise<void> {
     if (!(await confirmRemoval(studies))) return;
     const outcome = await removeAll(studies);
     // A list that was asked for before would bring them back.
-    state.listRequest++;
+    state.removals++;
     for (const uid of outcome.removed) state.picked.delete(uid);
     state.all = state.all.filter(({ studyUid }) => !outcome.removed.has(studyUid));
     drawList();

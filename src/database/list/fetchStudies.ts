@@ -6,18 +6,21 @@ let known = new Map<string, ListedStudy>();
 let list: ListedStudy[] = [];
 /** Whether anybody has looked yet what there is: until then an empty list says nothing. */
 let isRead = false;
-let running: Promise<unknown> = Promise.resolve();
 
 export const isListRead = (): boolean => isRead;
 
-/** The studies as the main process lists them now. Those that stayed as they were are the same objects as before. */
-export function fetchStudies(): Promise<ListedStudy[]> {
-  const fetching = running.then(takeNews);
-  running = fetching.catch(() => {
+/**
+ * The studies as the main process lists them now. Those that stayed as they were are the same objects as before. One
+ * answer is taken at a time.
+ */
+export async function fetchStudies(): Promise<ListedStudy[]> {
+  try {
+    return await takeNews();
+  } catch (error) {
     // What was heard until then may lack its order.
     answer = 0;
-  });
-  return fetching;
+    throw error;
+  }
 }
 
 async function takeNews(): Promise<ListedStudy[]> {

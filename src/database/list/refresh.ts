@@ -3,12 +3,25 @@ import { prepare } from '../search/smartSearch.ts';
 import { state } from '../state.ts';
 import { fetchStudies } from './fetchStudies.ts';
 
-/** Asks for the list again. An answer that was overtaken, also by a deletion, is dropped. */
-export async function refreshList(): Promise<void> {
-  const request = ++state.listRequest;
+async function take(): Promise<void> {
+  const { removals } = state;
   const studies = await fetchStudies();
-  if (request !== state.listRequest) return;
+  // They would bring back what has been removed since.
+  if (removals !== state.removals) return;
   state.all = studies;
   drawList();
   void prepare(state.all);
+}
+
+let running: Promise<unknown> = Promise.resolve();
+let next: Promise<void> | undefined;
+
+/** Asks for the list again, once for all who do so while an answer is on its way: thousands of studies may arrive at once. */
+export function refreshList(): Promise<void> {
+  next ??= running.then(() => {
+    next = undefined;
+    return take();
+  });
+  running = next.catch(() => {});
+  return next;
 }
