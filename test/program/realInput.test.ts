@@ -39,6 +39,28 @@ test('the small localizer is closed by the first click on its cross, however slo
   expect(await viewer.run(({ app }) => app.aids.loc)).toBe('0');
 });
 
+test('the arrow beside a tool and the series in the column answer the keys', async () => {
+  const viewer = await startViewer({ series: [{ slices: 9 }, { slices: 5 }] });
+  const { page } = viewer;
+  await page.setViewport({ width: 1400, height: 800 });
+  await viewer.settled();
+  await page.focus('[data-tool=wl]');
+  for (const key of ['Tab', 'Enter'] as const) await page.keyboard.press(key);
+  await viewer.shows('#menu', 'Яркость и контраст');
+  await page.keyboard.press('Escape');
+  const shown = () => viewer.run(({ app }) => app.active!.series!.uid);
+  const before = await shown();
+  await viewer.run(
+    ({ allSeries }, uid) =>
+      allSeries()
+        .find((one) => one.uid !== uid)!
+        .el!.focus(),
+    before,
+  );
+  await page.keyboard.press('Space');
+  await viewer.until(({ app }, uid) => app.active!.series!.uid !== uid, before);
+});
+
 test('Enter and Space press what Tab has reached, and belong to the images after a press of the mouse', async () => {
   const viewer = await startViewer({ series: [{ slices: 9 }] });
   const { page } = viewer;

@@ -98,14 +98,21 @@ function runsOf(shown: ExportSnapshot, choices: Choices): Run[] {
   return all.map((series) => runOfSeries(series, `${distinct(maskedSeriesName(series))}/`, shown));
 }
 
+/** Like the pictures, it is passed on without the patient's name. */
+function folderFor({ series, index }: ExportSnapshot, { what }: Choices): string {
+  const study = studyOf(series);
+  const mask = patientMask(study);
+  if (what === 'image') return `${mask(series.desc) || T('снимок')} ${index + 1}`;
+  if (what !== 'study') return maskedSeriesName(series);
+  return `${namePart(mask(study?.desc ?? '')) || T('Исследование')} ${fmtDate(study?.date)}`.trim();
+}
+
 export async function exportPictures(shown: ExportSnapshot, choices: Choices, say: Say): Promise<Outcome | null> {
-  const { series, index } = shown;
+  const { series } = shown;
   const exported = (choices.what === 'study' && studyOf(shown.series)?.series) || [series];
   const options = { ...renderOptions(choices), screens: await askForScreens(exported) };
   const runs = runsOf(shown, choices);
-  const mask = patientMask(studyOf(series));
-  const name = choices.what === 'image' ? `${mask(series.desc) || T('снимок')} ${index + 1}` : maskedSeriesName(series);
-  const target = await chooseTarget('folder', name);
+  const target = await chooseTarget('folder', folderFor(shown, choices));
   if (!target) return null;
   const planned = runs.reduce((sum, { range: [first, last] }) => sum + last - first + 1, 0);
   const writer = pictureWriter(target.token, choices, planned, say);

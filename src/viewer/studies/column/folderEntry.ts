@@ -68,6 +68,8 @@ export function folderEntry(folder: SeriesFolder): HTMLElement {
     {
       className: 'sc-folder-head',
       draggable: true,
+      role: 'button',
+      tabIndex: 0,
       title: 'Щелчок — показать серии папки; перетащите на окна — открыть все',
     },
     el('div', { className: 'sc-picture' }, thumbnail(main), el('span', { className: 'sc-arrow', textContent: '▾' })),

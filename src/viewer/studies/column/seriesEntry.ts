@@ -48,7 +48,9 @@ function caption(series: SeriesRecord): HTMLElement {
 }
 
 function clicked(series: SeriesRecord, event: MouseEvent): void {
-  if (event.shiftKey) pickTo(series);
+  // By a key, which can't drag it there.
+  if (!event.detail) app.active?.openDropped(series);
+  else if (event.shiftKey) pickTo(series);
   else if (event.ctrlKey || event.metaKey) {
     app.pickAnchor = series;
     toggleSeriesWindow(series);
@@ -61,7 +63,7 @@ export function seriesEntry(series: SeriesRecord): HTMLElement {
   const images = (echoes ?? [series]).reduce((sum, one) => sum + one.images.length, 0);
   const entry = el(
     'div',
-    { className: 'sc-entry', draggable: true },
+    { className: 'sc-entry', draggable: true, role: 'button', tabIndex: 0 },
     el(
       'div',
       { className: 'sc-picture no-i18n' },

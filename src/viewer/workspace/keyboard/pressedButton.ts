@@ -10,6 +10,9 @@ const BUTTON = 'button, summary, a[href], [role="button"]';
 const ALWAYS =
   '.calc-note-link, #snapshot-pick, #btn-analysis, :is(#rpanel, #analysis-pop, #view3d) :is(button, summary)';
 
+/** A part of a button, or an entry with buttons in it: no browser presses these by keys. */
+const MADE_BUTTON = '[role="button"]:not(button)';
+
 let byTab = false;
 
 export function pressesButton({ key, target }: KeyboardEvent): boolean {
@@ -22,5 +25,11 @@ export function followFocus(): void {
     else if (key === 'Tab') byTab = true;
   };
   for (const type of ['pointerdown', 'keydown'] as const) addEventListener(type, note, true);
+  addEventListener('keydown', (event) => {
+    const target = event.target as HTMLElement;
+    if (!byTab || event.defaultPrevented || !pressesButton(event) || !target.matches?.(MADE_BUTTON)) return;
+    event.preventDefault();
+    target.click();
+  });
   followMenus((menu, button) => byTab && menuKeys(menu, button, []));
 }

@@ -65,6 +65,7 @@ function pickBrightness(id: string): void {
 export function startBrightnessMenu(): void {
   const arrow = document.querySelector<HTMLElement>('.wl-more')!;
   arrow.classList.add('drop-btn');
+  Object.assign(arrow, { role: 'button', tabIndex: 0, ariaLabel: arrow.title, ariaHasPopup: 'menu' });
   arrow.addEventListener('click', (event) => {
     // Otherwise the button below would take up its tool.
     event.stopPropagation();
