@@ -49,6 +49,9 @@ export async function printImages(viewport: Viewport, what: PrintChoice): Promis
     const options = { measures: true, labels: true, named: !anonymous };
     const pictures = await (withKeys ? allKeyPictures : shownPicture)(viewport, options);
     if (anonymous && !pictures.length && viewport.image?.mayShowName) return showStatus(T(NOT_PRINTED));
+    // Of a curve that was closed, or of a series that is not open.
+    if (withKeys && !pictures.length && keyImagesOf(viewport).length)
+      return showStatus(T('Исходная плоскость этого снимка недоступна'));
     if (!pictures.length) throw new Error('No slice could be drawn');
     const page = printPage({
       name: anonymous ? '' : ptName(study.patientName) || T('Без имени'),
