@@ -9,13 +9,17 @@ import { figuresOf, READER } from './learning/heldBack.mjs';
 import { learned, learnPart } from './learning/learned.mjs';
 import { dictations, examples } from './learning/material.mjs';
 import { sourcesDigest } from './learning/sources.mjs';
+import { writtenWords } from './learning/spellings.mjs';
 
 const inThread = (part) =>
   new Promise((resolve, reject) =>
     new Worker(new URL(import.meta.url), { workerData: part }).once('message', resolve).once('error', reject),
   );
 
+const written = (path, known) => writeFileSync(`src/report/${path}.json`, `${JSON.stringify(known, null, 2)}\n`);
+
 async function learn() {
+  written('language/written-words', writtenWords());
   const text = `${JSON.stringify({ of: await sourcesDigest(), ...(await learned(inThread)) }, null, 1)}\n`;
   writeFileSync('src/report/placing/learned.json', text);
   console.log(`${(text.length / 1e6).toFixed(1)} million letters`);
@@ -24,7 +28,7 @@ async function learn() {
 const only = process.argv[2];
 
 if (isMainThread && only !== 'measure') {
-  writeFileSync('src/report/templates/contradictions.json', `${JSON.stringify(await contradictions(), null, 2)}\n`);
+  written('templates/contradictions', await contradictions());
   const { contradiction } = await reportCode("export * from './templates/contradiction.ts'");
   console.log(
     'Percent of the untrue ready sentences that stay beside findings held back, and of the true ones that go:',

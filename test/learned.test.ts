@@ -13,7 +13,8 @@ test('the report has learned from all that it reads now; else run `npm run learn
 /** Raise these with the figures. */
 const LEAST = {
   reports: { section: 92, sentence: 95, normal: 97 },
-  dictations: { section: 89, sentence: 91, normal: 98 },
+  spoken: { section: 84, sentence: 88, normal: 96 },
+  dictations: { section: 90, sentence: 92, normal: 98 },
 };
 
 test('it reads dictations that it has not learned from as well as the figures tell; else run `npm run learn measure`', () => {

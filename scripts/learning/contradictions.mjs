@@ -4,6 +4,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { bundled, reportCode } from './code.mjs';
 import { adaGrad, averaged, hashOf, random } from './random.mjs';
+import { reports } from './sources.mjs';
 
 const HERE = fileURLToPath(new URL('contradictions/', import.meta.url));
 const CODE = `
@@ -23,12 +24,6 @@ const texts = () =>
   readdirSync(HERE)
     .sort()
     .map((name) => readFileSync(HERE + name, 'utf8'));
-
-const REPORTS_HERE = fileURLToPath(new URL('reports/', import.meta.url));
-const reports = () =>
-  readdirSync(REPORTS_HERE)
-    .sort()
-    .flatMap((name) => readFileSync(REPORTS_HERE + name, 'utf8').split('\n'));
 
 const numbersIn = (text = '') => text.split(' ').filter(Boolean).map(Number);
 
@@ -109,7 +104,7 @@ function* pairsInReports() {
       isNormal: titles.includes('=') && !OF_REST.test(said),
       isFinding: !titles.includes('='),
       said: said.trim(),
-    })).filter(({ titles }) => !titles.includes('Заключение'));
+    })).filter(({ titles }) => !/Заключение|Рекомендации/.test(titles.join()));
     const found = remarks.filter(({ isFinding }) => isFinding);
     const abnormal = new Set(remarks.flatMap(({ titles, isNormal }) => (isNormal ? [] : titles)));
     const normal = new Set(remarks.flatMap(({ titles }) => titles).filter((title) => !abnormal.has(title)));

@@ -121,7 +121,8 @@ export function figuresOf(program) {
     };
   };
   return {
-    reports: figuresFor(dictations.filter(({ isReport }) => isReport)),
+    reports: figuresFor(dictations.filter(({ isReport, isSpoken }) => isReport && !isSpoken)),
+    spoken: figuresFor(dictations.filter(({ isSpoken }) => isSpoken)),
     dictations: figuresFor(dictations.filter(({ isReport }) => !isReport)),
   };
 }

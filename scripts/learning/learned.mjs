@@ -171,7 +171,8 @@ function wordLists({ all, judged }) {
 const COMMA_ROUNDS = 8;
 /** Where commas stand in the sentences of signed reports. */
 function commasFrom(material) {
-  const sentences = material.dictations.flatMap(({ remarks, isReport }) =>
+  // Short colloquial speech has more of them: «киста, 27 мм, слева». It counts once, so that others keep theirs.
+  const sentences = [...new Set(material.dictations)].flatMap(({ remarks, isReport }) =>
     isReport ? remarks.map(({ breaths }) => clausesIn(breaths.join(' '))) : [],
   );
   return learnCuts(

@@ -9,7 +9,7 @@ const DROPOUT = 0.3;
 
 /** `cases`: the places of what each shows, whether it is a yes, and a text that tells it from others. Gives the weight of each place. */
 export function learnAnswer(cases) {
-  const items = cases.map((one) => ({ ...one, key: hashOf(one.text) }));
+  const items = cases.map((one) => ({ ...one, key: hashOf(one.text.toLowerCase()) }));
   const model = { weights: new Float32Array(PLACES) };
   const adjust = adaGrad(model);
   const { weights } = averaged(model, { rounds: ROUNDS, last: AVERAGED }, (round) => {

@@ -61,6 +61,7 @@ const MARKED = [
 
 /** It speaks of any section. */
 export const CONCLUSION = 'Заключение';
+export const ADVICE = 'Рекомендации';
 
 /**
  * «[Печень] печень увеличена / до 17 см [Почки=] …»: remarks with the titles that they suit, and the breaths in them. Behind a
@@ -69,8 +70,9 @@ export const CONCLUSION = 'Заключение';
  */
 function remarksIn(line) {
   const tellsNormal = line.includes('=]');
-  // Nothing marks what a conclusion tells.
-  const isNormal = (titles) => (tellsNormal && titles !== CONCLUSION ? titles.includes('=') : undefined);
+  // Nothing marks what a conclusion tells, and advice is neither.
+  const isNormal = (titles) =>
+    tellsNormal && ![CONCLUSION, ADVICE].includes(titles) ? titles.includes('=') : undefined;
   let afterBreath = true;
   return Array.from(line.matchAll(/\[([^\]]+)\]([^[]*)/g), ([, titles, said]) => {
     const named = titles.replace(/[=+]/g, '').split('|');
@@ -90,6 +92,9 @@ function remarksIn(line) {
   });
 }
 
+/** Short colloquial speech is rare among the reports, and common among doctors: it counts so many times. */
+const SPOKEN = 3;
+
 /** One in so many shows how well the others taught. */
 const ONE_IN = 20;
 
@@ -107,7 +112,11 @@ const dictationsIn = (areHeldBack) =>
     Array.from(linesIn(file)).flatMap(({ line, template, isHeldBack }) => {
       if (isHeldBack !== areHeldBack) return [];
       const lines = template.isMirrored ? [line, mirrored(line)] : [line];
-      return lines.map((one) => ({ template, remarks: remarksIn(one), isReport: file.startsWith('reports/') }));
+      const isReport = file.startsWith('reports/');
+      const isSpoken = file.includes('spoken');
+      const read = lines.map((one) => ({ template, remarks: remarksIn(one), isReport, isSpoken }));
+      const times = isSpoken && !areHeldBack ? SPOKEN : 1;
+      return Array.from({ length: times }, () => read).flat();
     }),
   );
 

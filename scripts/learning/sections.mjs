@@ -1,6 +1,6 @@
 // Learns in which section a remark belongs, by multinomial logistic regression: what its words tell of each title, and what tells that it
 // goes on about the section of the one before.
-import { groupsOf, holdFeatures, PLACES, pairOf, placeOf } from './material.mjs';
+import { ADVICE, groupsOf, holdFeatures, PLACES, pairOf, placeOf } from './material.mjs';
 import { adaGrad, averaged, hashOf, random } from './random.mjs';
 
 const ROUNDS = 6;
@@ -19,7 +19,7 @@ const SEGMENT = 'Сегмент';
 /** What a report has no section for. */
 const ELSEWHERE = '';
 /** Every report may be told these. */
-const ALWAYS = [OTHERS, STUDY, NAME];
+const ALWAYS = [OTHERS, STUDY, NAME, ADVICE];
 
 const stemsOf = (title) => (title.toLowerCase().match(/[а-яёa-z]{3,}/g) ?? []).map((word) => word.slice(0, 5));
 

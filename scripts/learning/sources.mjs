@@ -10,6 +10,10 @@ const within = (folder, type) =>
     .sort()
     .map((name) => `${folder}${name}`);
 
+/** The lines of all marked reports. */
+export const reports = () =>
+  within(`${HERE}reports/`, '.txt').flatMap((file) => readFileSync(file, 'utf8').split('\n'));
+
 /** Changes with all that decides what the report learns: its texts, and the code that reads them and learns. */
 export async function sourcesDigest() {
   const hash = createHash('sha256');

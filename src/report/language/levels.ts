@@ -43,7 +43,8 @@ function withMarks(run: string, at: number, text: string): string {
   const levels = allMatches(run, new RegExp(LEVEL, 'g'));
   // «L1 L2 и L3»
   if (ONE_MORE.test(text.slice(at + run.length))) return levels.join(', ');
-  if (levels.length === 2) return levels.join('-');
+  // «Гемангиомы Th5 · Th9» are two.
+  if (levels.length === 2) return levels.join(run.includes('\n') && !oneLevel(levels.join('-')) ? ', ' : '-');
   const pairs = levels.flatMap((upper, i) => (i % 2 ? [] : [`${upper}-${levels[i + 1]}`]));
   return (pairs.every(oneLevel) ? pairs : levels).join(', ');
 }

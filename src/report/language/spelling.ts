@@ -1,6 +1,6 @@
 // no-i18n-file: spoken Russian
 /** How a report writes what a recogniser gives in small letters. The words stand in `spelling.json`. */
-import { wholeWord } from '../../base/wordEdges.ts';
+import { low, wholeWord } from '../../base/wordEdges.ts';
 import { VESSEL, withNumbersWritten } from './belonging.ts';
 import { withDatesWritten } from './dates.ts';
 import { withNamesWritten } from './eponyms.ts';
@@ -9,10 +9,16 @@ import { withGradesWritten } from './grades.ts';
 import { withLevelsWritten } from './levels.ts';
 import spelling from './spelling.json';
 import { withUnitsWritten } from './units.ts';
+import written from './written-words.json';
 
 const upper = (word: string): string => word.toUpperCase();
 
-const ABBREVIATIONS = wholeWord(spelling.abbreviations.join('|'), 'gi');
+/** No word has so many consonants and no vowel. */
+const ABBREVIATIONS = wholeWord(`${spelling.abbreviations.join('|')}|э?[бвгджзклмнпрстфхцчшщ]{3,}`, 'gi');
+/** As reports mostly write them: «МРХПГ», «HLA B27», «Kellgren». */
+const KNOWN = new Map(written.map((word) => [low(word), word]));
+const withKnownWords = (text: string): string =>
+  text.replace(/[a-zа-яё]{2,}\d*|[a-z]\d\d/gi, (word) => KNOWN.get(low(word)) ?? word);
 /** A recogniser leaves a blank inside «таранно-малоберцовая». None of these is ever an adverb. */
 const HYPHENATED = new RegExp(
   `(?<=(?<![а-яё-])(?:${spelling.hyphenated.join('|')})) (?=[а-яё]{4,}(?:[ыиое][йемх]|[ая]я|[ую]ю|[ое](?:го|му)|[ыи]ми)(?![а-яё]))`,
@@ -40,6 +46,6 @@ export function asWritten(text: string): string {
     .replace(LETTER_AND_NUMBER, '$1$2$3$4')
     // A pause within a size.
     .replace(/(?<=\d)\s+на\s+(?=\d)/g, ' на ');
-  const withSizes = withUnitsWritten(withFractions(withFigures)).replace(ABBREVIATIONS, upper);
+  const withSizes = withKnownWords(withUnitsWritten(withFractions(withFigures)).replace(ABBREVIATIONS, upper));
   return withHyphens(WRITTEN.reduce((written, { find, write }) => written.replace(find, write), withSizes));
 }

@@ -72,25 +72,36 @@ function gapsFor(tokens: readonly SaidWord[], { between, within }: Habit): Gap[]
 function habitOf(tokens: readonly SaidWord[], parts: readonly Part[]): Habit {
   const starts = new Set(parts.map(({ from }) => from));
   const shareOf = (kind: keyof Habit) => {
-    const gaps = tokens.filter((_, i) => i && starts.has(i) === (kind === 'between'));
+    const gaps = tokens.filter(({ begins }, i) => i && !begins && starts.has(i) === (kind === 'between'));
     const pauses = gaps.filter(({ paused }) => paused).length;
     return (pauses + AS_MANY[kind] * USUAL[kind]) / (gaps.length + AS_MANY[kind]);
   };
   return { between: shareOf('between'), within: shareOf('within') };
 }
 
-export function* remarksIn(said: string): Steps<Remark[]> {
+type Apart = (before: readonly string[], behind: readonly string[]) => number;
+/** So much of what tells that two stretches of words speak of different things tells that a remark begins between them. */
+const APART_COUNTS = 0.35;
+
+/** `apart`: how surely the words before and behind a gap speak of different things, where that is known. */
+export function* remarksIn(said: string, apart: Apart = () => 0): Steps<Remark[]> {
   const tokens = wordsSaid(said);
   const words = tokens.map(({ word }) => word);
   const first = yield* cutIntoRemarks(words, gapsFor(tokens, UNKNOWN));
-  const gaps = gapsFor(tokens, habitOf(tokens, first));
+  const pauses = gapsFor(tokens, habitOf(tokens, first));
+  const gaps = pauses.map((gap) => ({ ...gap }));
+  for (const { from, to } of first) {
+    yield;
+    for (let i = from + 1; i < to; i++)
+      gaps[i]!.begins += APART_COUNTS * apart(words.slice(from, i), words.slice(i, to));
+  }
   const parts = yield* cutIntoRemarks(words, gaps);
   return parts.map(({ from, to }) => {
     const first = tokens[from]!;
     const end = tokens[to]?.start ?? said.length;
     const isAfterComma = from > 0 && /^\s*,[^\n]*$/.test(said.slice(tokens[from - 1]!.end, first.start));
     // A breath tells of two sentences rather than of two clauses, as it does of two remarks.
-    const { begins, goesOn } = gaps[from]!;
+    const { begins, goesOn } = pauses[from]!;
     const places = gapFeatures(words, from).map(placeOf);
     const isClause = clauseScore(places) + RATHER - ENDS_COUNT * gapScore(places) > begins - goesOn;
     return {
@@ -110,7 +121,7 @@ const LINK = /^(?:и|а(?! также)|но|ну|итак|так(?! же| как
 /** As the doctor said it, in one line and without what stands between remarks. */
 const inOneLine = (said: string): string =>
   said
-    .replace(/[\s,]*\n\s*/g, ' ')
+    .replace(/\s*\n\s*/g, ' ')
     .replace(/^(?:[\s,.;:]|[–—-]\s)+|[\s,;:–—-]+$/g, '')
     .replace(LINK, '');
 

@@ -36,15 +36,14 @@ export interface ReportReader {
   segments: readonly string[];
 }
 
-/** «Остальные позвонки» speaks of the vertebrae, whatever was spoken of last. */
-const REST = /^остальн/;
-
 /** «По сравнению с МРТ от 3 июня 2024 года миома выросла» speaks of the uterus. */
 const COMPARED = /^(?:по|в) сравнени[юи] .*?\d{4}(?: год[а-я]+)? /i;
 
 /** A finding of which no section is so probable is left to the doctor. */
 const PROBABLE = 0.35;
 const POSSIBLE = 0.01;
+/** Nothing is less probable. */
+const NEVER = 1e-6;
 
 interface Last extends Before {
   to: number;
@@ -83,10 +82,9 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     const isCompared = COMPARED.test(text) && told.some((word) => isFinding(word) || isStructure(word));
     const shares = sharesFor(isCompared ? told : words, last);
     const subject = shares.indexOf(Math.max(...shares));
-    // In one sentence with a level the canal and the roots are those of that level. «Остальные диски» stands behind it.
+    // In one sentence with a level the canal and the roots are those of that level.
     const isOfLevel = last && isClause && shares[last.subject]! > POSSIBLE;
-    const isRest = subjects[subject]!.to === discs && words.some((word) => REST.test(word));
-    if (last && segments[last.to] && !pairsIn(text).length && (isOfLevel || isRest)) return last;
+    if (last && segments[last.to] && !pairsIn(text).length && isOfLevel) return last;
     const ofSame = shares.reduce((sum, share, s) => (subjects[s]!.to === subjects[subject]!.to ? sum + share : sum), 0);
     const isTold = ofSame > PROBABLE || saysNormal(text);
     const to = isTold ? sectionOf(subjects[subject]!.to, text, segment) : UNTOLD;
@@ -100,9 +98,9 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     return sections.flatMap(({ k }, at) => (!k && isNamed(at) ? [at] : []));
   });
 
-  /** What follows a section's name stands there, unless it names another. Advice and conclusions resemble no description. */
+  /** What follows a section's name stands there, unless it names another. Conclusions resemble no description. */
   const isHeldBy = ({ to, isName }: Last, text: string): boolean =>
-    sections[to]?.k !== undefined || (isName === true && !namedIn(text).some((at) => at !== to));
+    sections[to]?.k === 'concl' || (isName === true && !namedIn(text).some((at) => at !== to));
 
   /** «Показания» names nothing that is there or not. */
   const isSubject = (word: string): boolean => isStructure(word) || isFinding(word);
@@ -130,12 +128,20 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     return { to: named.to, rest: isApart ? rest : said };
   }
 
+  /** How surely two stretches of words speak of different things. */
+  function apart(before: readonly string[], behind: readonly string[]): number {
+    // «По сравнению с 2024 годом» goes on.
+    if (!`${before.join(' ')} `.replace(COMPARED, '')) return 0;
+    const other = sharesFor(behind);
+    return -Math.log(sharesFor(before).reduce((same, share, s) => same + share * other[s]!, NEVER));
+  }
+
   function* reading(said: string, before?: Context): Steps<PlacedRemark[]> {
     const remarks: PlacedRemark[] = [];
     let last = beforeIn(before);
     let segment = before?.segment || segments[before?.to ?? -1] || '';
     let isJoined = false;
-    for (const { words, start, end, isClause, isAfterBreath } of yield* remarksIn(said)) {
+    for (const { words, start, end, isClause, isAfterBreath } of yield* remarksIn(said, apart)) {
       yield;
       const named = nameIn(said.slice(start, end));
       if (named) {

@@ -26,6 +26,8 @@ export const NAME = 'Область исследования';
 const ELSEWHERE = '';
 /** Whatever has no section of its own. */
 export const OTHERS = 'Дополнительно';
+/** What is to be done next, with or without «рекомендую»: «УЗИ почек», «контроль через год». */
+export const ADVICE = 'Рекомендации';
 /** How the study was made. */
 export const METHOD = 'Методика';
 /** The only section of a report without ready text. */
@@ -88,7 +90,7 @@ const ALIKE = 0.12;
 
 /** Which titles the sections have, and what else may be said of such a study. The ready template most like the report tells. */
 function titlesOf(sections: readonly KnownSection[]) {
-  const names = sections.map(({ t, k }) => (k ? '-' : keyOf(t)));
+  const names = sections.map(({ t, k }) => (k === 'rec' ? keyOf(ADVICE) : k ? '-' : keyOf(t)));
   const studies = STUDIES.map((study) => {
     const known = names.map((name) => study.get(name));
     const all = distinct([...study.values()]);
@@ -122,7 +124,7 @@ export function subjectsOf(sections: readonly KnownSection[]) {
   const subjects = titles.flatMap((name, title): ReportSubject[] => {
     if (name === STUDY) return [{ title, to: WHOLE_STUDY }];
     const to = sectionOf(name);
-    if (to >= 0 || name === OTHERS || name === NAME) return [{ title, to }];
+    if (to >= 0 || [OTHERS, NAME, ADVICE].includes(name)) return [{ title, to }];
     const shares = unknown.map((one) => one?.get(title) ?? 0);
     const most = Math.max(...shares);
     if (most > PROBABLE) return [{ title, to: shares.indexOf(most) }];

@@ -21,7 +21,9 @@ export function leavesOutVerb(words: readonly string[], text: string, last: read
   const value = words.findIndex((word) => /^\d/.test(word));
   const isSaidAgain = (word: string) => word.length < 4 || last.includes(word);
   // «Протрузия L5-S1 3 мм» needs none.
-  const needsVerb = last.some(isPredicate) && !words.some((word) => isPredicate(word) || isFinding(word));
+  const needsVerb =
+    last.some((word) => isPredicate(word) || isFinding(word)) &&
+    !words.some((word) => isPredicate(word) || isFinding(word));
   return needsVerb && value > 0 && pairsIn(text).length > 0 && words.slice(0, value).every(isSaidAgain);
 }
 

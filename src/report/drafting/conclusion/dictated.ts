@@ -5,7 +5,6 @@ import { low, WORD_END, wholeWord } from '../../../base/wordEdges.ts';
 import { asSentence, dPlain } from '../../language/forms.ts';
 import { isFinding } from '../../placing/learned.ts';
 import { piecesOf, textOf } from '../../placing/remarks.ts';
-import { isAdjective } from '../../placing/wordForms.ts';
 import { draftSpeech } from '../spokenOrders.ts';
 import { conclusionHeading } from './conclusionHeading.ts';
 
@@ -72,14 +71,8 @@ const DECLINED =
 
 /** Rather a comma too many than two diagnoses that run together. */
 const PERHAPS = -1;
-/** «Холедохолитиаз · конкремент 7 мм», but not «простая · киста» */
-const withFindingsApart = (text: string): string =>
-  text.replace(/([а-яё]+)\n(?=([а-яё]+))/gi, (whole, last: string, next: string) =>
-    isFinding(low(next)) && !isAdjective(low(last)) ? `${last}.\n` : whole,
-  );
 /** The sentences of a conclusion, which may speak of anything. */
-const sentencesSaid = (text: string): string[] =>
-  piecesOf(withFindingsApart(text)).map((sentence) => textOf(sentence, PERHAPS));
+const sentencesSaid = (text: string): string[] => piecesOf(text).map((sentence) => textOf(sentence, PERHAPS));
 
 /** The conclusion that the doctor dictated, as a sentence; empty for none and for remarks such as «пока не диктую». */
 export function dictatedConclusion(said: string, sections: SectionHeading[] = []): string {

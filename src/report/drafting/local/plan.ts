@@ -31,10 +31,6 @@ export interface RoutingPlan {
 
 export const MAX_DICTATION = 6000;
 
-const RECOMMENDATIONS = /^рекомендации(?:\s*:\s*|\s+|$)/i;
-const RECOMMENDS = /^рекоменд(?:ован[аоы]?|у(?:е|ю)тся|ую|овать|ации)(?![а-яё])/i;
-/** «Киста печени рекомендовано МРТ» */
-const BEFORE_ADVICE = /(?<=[а-яё\d])[\s,]+(?=рекоменд(?:ован[аоы]?|у(?:е|ю)тся|ую|овать)(?![а-яё]))/gi;
 const NO_CONCLUSION = /^(?:не диктую|не буду диктовать|не требуется|оставьте пустым)[.!\s]*$/i;
 
 /** «КТ брюшной полости» or «правый локоть», said first in a breath of its own, is no part of a remark, nor is «подождите». */
@@ -46,14 +42,8 @@ const withTalkApart = (said: string, study: string): string =>
 /** The remarks of a stretch of dictation, each under its section. */
 function* remarksIn(stretch: string, sections: readonly KnownSection[]): Steps<PlacedRemark[]> {
   const study = studyWords('', sections);
-  const advice = sections.findIndex(({ k }) => k === 'rec');
-  const read = yield* readerOf(sections).reading(withTalkApart(stretch, study).replace(BEFORE_ADVICE, '. '));
-  // What is recommended resembles no description.
-  return read
-    .map((remark) =>
-      RECOMMENDS.test(remark.text) ? { ...remark, text: remark.text.replace(RECOMMENDATIONS, ''), to: advice } : remark,
-    )
-    .filter(({ text, to }) => text && (sections[to]?.k || !onlyNamesStudy(text, study)));
+  const read = yield* readerOf(sections).reading(withTalkApart(stretch, study));
+  return read.filter(({ text, to }) => sections[to]?.k || !onlyNamesStudy(text, study));
 }
 
 const needsAttention = (text: string): boolean => saysCorrection(text) || takesBack(text) || soundsGarbled(text);
@@ -96,9 +86,15 @@ export function* planning(sections: KnownSection[], heard: string): Steps<Routin
   }
   for (const stretch of [before, ...between]) yield* describe(stretch);
   if (last) {
-    const conclusion = dictatedConclusion(said, sections);
+    const sentences = dictatedConclusion(said, sections).split('\n');
+    const advice = sections.findIndex(({ k }) => k === 'rec');
+    // «Холедохолитиаз · ЭРХПГ»
+    const isAdvice = (one: string, i: number) => i > 0 && readerOf(sections).suits(one)[0]!.to === advice;
+    const advised = advice < 0 ? [] : sentences.filter(isAdvice);
+    const conclusion = sentences.filter((one) => !advised.includes(one)).join('\n');
     if (conclusion) place(conclusionIndex(sections), conclusion);
     else if (!NO_CONCLUSION.test(last.text)) place(-1, last.text);
+    for (const one of advised) place(advice, one);
     yield* describe(said.slice(last.end));
   }
   // When nothing else was said, that is the conclusion, in the template's words if it has any.
