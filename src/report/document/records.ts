@@ -7,7 +7,7 @@ import type { Markup, ReportSection } from '../../base/records/report.ts';
 import { exactText, isMeasured, isPassage, type Piece, piecesOf, textOf, tidyText } from '../editor/markup.ts';
 import type { OpenReport } from '../editor/openReport.ts';
 import { withKeptNumbers } from './keptNumbers.ts';
-import { markupOf, type Part, piecesIn, RECORDS, schema, textNode } from './schema.ts';
+import { markupOf, type Part, piecesIn, RECORDS, readOnce, schema, textNode } from './schema.ts';
 
 type DraftRecord = Omit<KeptDraft, 'secs' | 'markup'>;
 type SectionRecord = Omit<ReportSection, 'said' | 'tpl'>;
@@ -21,17 +21,7 @@ export const partOf = (section: Node, part: Part): Node | undefined =>
 export const sectionsOf = (doc: Node): readonly Node[] => doc.children.filter(({ type }) => type.name === 'section');
 const dictationOf = (doc: Node): Node => doc.lastChild!;
 
-/** Nodes never change, and neither do their records: whoever compares two of them sees at once what is still the same. */
-function readOnce<R extends object>(read: (node: Node) => R): (node: Node) => R {
-  const known = new WeakMap<Node, R>();
-  return (node) => {
-    const record = known.get(node) ?? Object.freeze(read(node));
-    known.set(node, record);
-    return record;
-  };
-}
-
-const readSection = readOnce((section): ReportSection => {
+const readSection = readOnce((section: Node): ReportSection => {
   const { t, ...record } = section.attrs.record as SectionRecord;
   return {
     ...record,
@@ -67,7 +57,7 @@ function readDraft(doc: Node): KeptDraft | null {
 }
 
 /** What a document says. Nobody writes into these records: `change` does that. */
-export const recordsOf = readOnce((doc): OpenReport => {
+export const recordsOf = readOnce((doc: Node): OpenReport => {
   const dictation = dictationOf(doc);
   const said = piecesIn(dictation);
   return {

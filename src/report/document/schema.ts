@@ -4,19 +4,7 @@
  */
 import { Fragment, type Mark, type Node, Schema } from 'prosemirror-model';
 import type { Markup } from '../../base/records/report.ts';
-import {
-  type Choice,
-  choiceHtml,
-  exactText,
-  htmlOfRead,
-  isChoice,
-  isPassage,
-  isSlot,
-  type Passage,
-  type Piece,
-  slotHtml,
-} from '../editor/markup.ts';
-import type { Slot } from '../editor/slot.ts';
+import { exactText, htmlOf, htmlOfRead, isPassage, type Passage, type Piece } from '../editor/markup.ts';
 
 /** The texts of a section. */
 export type Part = 'title' | 'said' | 'draft' | 'ready';
@@ -32,7 +20,6 @@ function elementOf(html: Markup): HTMLElement {
 
 const absent = { default: undefined };
 const block = { isolating: true, selectable: false, toDOM: () => ['div', 0] as const };
-const field = { inline: true, group: 'inline', atom: true, selectable: false, draggable: false };
 
 export const schema = new Schema({
   nodes: {
@@ -51,17 +38,16 @@ export const schema = new Schema({
     },
     text: { group: 'inline' },
     line: { inline: true, group: 'inline', selectable: false, leafText: () => '\n', toDOM: () => ['br'] },
-    slot: {
-      ...field,
-      attrs: { slot: {} },
-      leafText: ({ attrs }) => exactText([attrs.slot as Slot]),
-      toDOM: ({ attrs }) => elementOf(slotHtml(attrs.slot as Slot)),
-    },
-    choice: {
-      ...field,
-      attrs: { choice: {} },
-      leafText: ({ attrs }) => exactText([attrs.choice as Choice]),
-      toDOM: ({ attrs }) => elementOf(choiceHtml(attrs.choice as Choice)),
+    /** A number or a choice. */
+    field: {
+      inline: true,
+      group: 'inline',
+      atom: true,
+      selectable: false,
+      draggable: false,
+      attrs: { piece: {} },
+      leafText: ({ attrs }) => exactText([attrs.piece as Piece]),
+      toDOM: ({ attrs }) => elementOf(htmlOf([attrs.piece as Piece])),
     },
   },
   marks: {
@@ -78,7 +64,7 @@ export const schema = new Schema({
   },
 });
 
-const { line, slot, choice } = schema.nodes;
+const { line, field } = schema.nodes;
 
 function textNodes(text: string, marks: readonly Mark[] = []): Node[] {
   const lines = text.split(/\r?\n/);
@@ -90,8 +76,7 @@ function textNodes(text: string, marks: readonly Mark[] = []): Node[] {
 
 function nodesOf(piece: Piece): Node[] {
   if (typeof piece === 'string') return textNodes(piece);
-  if (isSlot(piece)) return [slot!.create({ slot: piece })];
-  if (isChoice(piece)) return [choice!.create({ choice: piece })];
+  if (!isPassage(piece)) return [field!.create({ piece })];
   const { source, given, text } = piece;
   return textNodes(text, [schema.mark('passage', { source, given })]);
 }
@@ -115,43 +100,36 @@ export function placeInText(pieces: readonly Piece[], character: number, isEnd =
 }
 
 function addNode(pieces: Piece[], node: Node): void {
-  const field = (node.attrs.slot ?? node.attrs.choice) as Slot | Choice | undefined;
-  if (field) {
-    pieces.push(field);
-    return;
-  }
   const text = node.type === line ? '\n' : node.text!;
   const passage = node.marks[0]?.attrs as Omit<Passage, 'text'> | undefined;
-  const last = pieces.at(-1);
-  if (!passage && typeof last === 'string') pieces.splice(-1, 1, last + text);
-  else if (!passage) pieces.push(text);
-  else if (last && isPassage(last) && last.source === passage.source && last.given === passage.given)
+  const piece = (node.attrs.piece as Piece | undefined) ?? (passage ? { ...passage, text } : text);
+  const last = pieces.at(-1) ?? '';
+  if (typeof last === 'string' && typeof piece === 'string') pieces.splice(-1, 1, last + piece);
+  else if (isPassage(last) && isPassage(piece) && last.source === piece.source && last.given === piece.given)
     pieces.splice(-1, 1, { ...last, text: last.text + text });
-  else pieces.push({ source: passage.source, given: passage.given, text });
+  else pieces.push(piece);
 }
 
-/** Nodes never change, so each is read once. */
-const readNodes = new WeakMap<Node | Fragment, readonly Piece[]>();
+/** Nodes never change, and neither does what is read of them: whoever compares two of them sees at once what is still the same. */
+export function readOnce<N extends object, R>(read: (node: N) => R): (node: N) => R {
+  const known = new WeakMap<N, R>();
+  return (node) => {
+    const result = known.get(node) ?? Object.freeze(read(node));
+    known.set(node, result);
+    return result;
+  };
+}
 
 /** Of a text, or of a stretch of one. */
-export function piecesIn(text: Node | Fragment): readonly Piece[] {
-  const known = readNodes.get(text);
-  if (known) return known;
+export const piecesIn = readOnce((text: Node | Fragment): readonly Piece[] => {
   const pieces: Piece[] = [];
   text.forEach((node) => {
     addNode(pieces, node);
   });
-  readNodes.set(text, pieces);
   return pieces;
-}
+});
 
-const writtenNodes = new WeakMap<Node, Markup>();
-
-export function markupOf(text: Node): Markup {
-  const known = writtenNodes.get(text) ?? htmlOfRead(piecesIn(text));
-  writtenNodes.set(text, known);
-  return known;
-}
+export const markupOf = readOnce((text: Node): Markup => htmlOfRead(piecesIn(text)));
 
 export const textNode = (type: Part | 'dictation', pieces: readonly Piece[], records?: object): Node =>
   schema.nodes[type]!.create({ ...records }, contentOf(pieces));

@@ -126,26 +126,25 @@ test("a draft request tells the doctor's text from the template's, and offers re
   report.sections[2]!.said = 'Киста';
   const study = { uid: '1', series: [{ modality: 'MR' }] } as StudyRecord;
   const setting = { study, template: TEMPLATE, voice, local: true };
-  const ask = (source: 'raw' | 'sections', addition = false) =>
-    draftRequest(report, { text: 'киста', source, addition }, setting);
+  const ask = (input = {}) => draftRequest(report, { text: 'киста', ...input }, setting);
 
-  expect(ask('raw')).toMatchObject({ title: 'Живот · норма', modality: 'MR', takes: [4], alt: 'кисть' });
-  expect(ask('raw').sections[1]).toEqual({
+  expect(ask()).toMatchObject({ title: 'Живот · норма', modality: 'MR', takes: [4], alt: 'кисть' });
+  expect(ask().sections[1]).toEqual({
     t: 'Печень',
     aliases: ['Орган'],
     x: 'Размер {12×8 мм}, киста есть/нет.',
     own: false,
   });
-  expect(ask('sections')).toMatchObject({
+  expect(ask({ fromSections: true })).toMatchObject({
     takes: [],
     alt: '',
     fromSections: true,
     sectionInputs: [{ to: 2, text: 'Киста' }],
   });
   report.asm = readKeptDraft({ secs: { 1: 'Очаг.' } });
-  expect(ask('raw', true)).toMatchObject({ takes: [], sections: { 1: { x: 'Очаг.', own: true } } });
+  expect(ask({ kept: report.asm })).toMatchObject({ takes: [], sections: { 1: { x: 'Очаг.', own: true } } });
   report.raw += ' справа';
-  expect(ask('raw').takes).toEqual([]);
+  expect(ask().takes).toEqual([]);
 });
 
 test('the sample of a section is the first named one that has a text', () => {

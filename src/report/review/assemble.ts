@@ -40,8 +40,8 @@ function fail(held: StudyReport, problem: string): void {
 
 /** In the simple window the dictation's first words may name another template. False when the doctor has gone on. */
 async function pickTemplate(held: StudyReport): Promise<boolean> {
-  const { text, source, addition } = draftInput();
-  if (!isSimple() || source !== 'raw' || addition || held.keepTpl) return true;
+  const { text, fromSections, kept } = draftInput();
+  if (!isSimple() || fromSections || kept || held.keepTpl) return true;
   // Every template that a dictation can name says that an MRI was done.
   const study = panelStudy();
   if (!study || modalityOf(study) !== 'MR') return true;
@@ -56,13 +56,13 @@ async function pickTemplate(held: StudyReport): Promise<boolean> {
   return canAssemble();
 }
 
-function isFit(held: StudyReport, { text, source }: DraftInput): boolean {
+function isFit(held: StudyReport, { text, fromSections }: DraftInput): boolean {
   const { sections } = held.report;
   if (!sections.length || sections.some((_, i) => unfinishedTemplate(i))) return false;
   if (text.length <= MAX_DICTATION) return true;
   fail(
     held,
-    source === 'sections'
+    fromSections
       ? 'Для одного запроса сократите текст в разделах до 6000 символов.'
       : 'Для одного запроса сократите текст в поле «Надиктовано» до 6000 символов.',
   );
@@ -118,15 +118,13 @@ function tellDraft(extended: boolean): void {
 function putDraft(held: StudyReport, answer: AssembledDraft, input: DraftInput, selected: string): void {
   const { report } = held;
   held.voice = { ...noVoice(), raw: held.voice.raw };
-  const kept = input.addition ? (input.kept ?? report.asm) : null;
   const draft = mergeAnswer({
+    ...input,
     answer,
-    kept,
     selected,
     raw: report.raw.trim(),
     sections: report.sections,
     entries: draftSections(report, templateById(report.tpl)),
-    fromSections: input.source === 'sections',
     fingerprint: (merged) => impressionSource(report, merged),
   });
   conclude(report, draft);
@@ -136,7 +134,7 @@ function putDraft(held: StudyReport, answer: AssembledDraft, input: DraftInput, 
     return;
   }
   sectionBlock(Math.min(...Object.keys(answer.secs).map(Number)))?.scrollIntoView({ block: 'start' });
-  tellDraft(kept !== null);
+  tellDraft(Boolean(input.kept));
 }
 
 function takeAnswer(
@@ -150,7 +148,7 @@ function takeAnswer(
     {}) as VoiceConflicts;
   if (voiceConflicts.length) {
     // The sentences in dispute leave the dictation and wait for the doctor's choice.
-    const earlier = input.addition ? report.raw.trim().slice(0, -draftInput(report).text.length) : '';
+    const earlier = input.kept ? report.raw.trim().slice(0, -draftInput(report).text.length) : '';
     change(held, (changed) => {
       changed.voiceConflicts.push(...voiceConflicts);
       changed.raw = (earlier + agreedText).trim();
@@ -168,7 +166,7 @@ function takeAnswer(
 async function run(held: StudyReport, local: boolean): Promise<void> {
   const { report } = held;
   const said = draftInput();
-  const input = said.addition && report.asm ? { ...said, ...continued(said.text, report.asm, report.sections) } : said;
+  const input = said.kept ? continued(said.text, said.kept, report.sections) : said;
   if (!isFit(held, input)) return;
   const { voice } = held;
   const setting = { study: panelStudy()!, series: app.active?.series, template: shownTemplate(), voice, local };

@@ -60,11 +60,9 @@ function buttonLabel(report: OpenReport | undefined): string {
   return report?.asm ? 'Дополнить с AI' : 'Собрать с AI';
 }
 
-function buttonTitle({ source, text }: DraftInput): string {
+function buttonTitle({ fromSections, text }: DraftInput): string {
   if (!canUseCloud()) return STAYS_HERE;
-  return source === 'sections' && text
-    ? 'Собрать черновик из текста разделов'
-    : 'Обработать текст из поля «Надиктовано»';
+  return fromSections && text ? 'Собрать черновик из текста разделов' : 'Обработать текст из поля «Надиктовано»';
 }
 
 /** Until there is something to read, the simple window is one round button. */

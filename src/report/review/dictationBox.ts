@@ -114,9 +114,8 @@ function openCueSections(report: OpenReport, draft: KeptDraft): void {
 }
 
 function drawConfirmation(report: OpenReport | undefined): void {
-  const asked = drafting.confirmation;
-  if (asked && (asked.held !== panel.shown || asked.draft !== report?.asm || asked.raw !== report.raw))
-    drafting.confirmation = null;
+  const now = [panel.shown, report?.asm, report?.raw];
+  if (now.some((one, i) => one !== drafting.confirmation?.asked[i])) drafting.confirmation = null;
   const sentences = drafting.confirmation?.sentences ?? [drafting.obstacle].filter(Boolean);
   fill(
     confirmLine,

@@ -1,4 +1,5 @@
 /** What the panel sends to have a report drafted from free dictation. */
+import type { KeptDraft } from '../../base/records/drafts.ts';
 import type { DraftRequest, DraftSection, ReportTemplate } from '../../base/records/report.ts';
 import type { SeriesRecord, StudyRecord } from '../../base/records/series.ts';
 import { namesOfPatient } from '../editor/namesOfPatient.ts';
@@ -9,11 +10,10 @@ import { templateLabel } from '../editor/templateLabel.ts';
 
 export interface DraftInput {
   text: string;
-  source: 'raw' | 'sections';
-  /** The text was said after the kept draft, and extends it. */
-  addition: boolean;
-  /** That draft, where it is not the report's own. */
-  kept?: OpenReport['asm'];
+  /** Nothing was dictated freely: it is the sections' own text. */
+  fromSections?: boolean;
+  /** The text was said after this draft, and extends it. */
+  kept?: KeptDraft | null;
 }
 
 interface Setting {
@@ -26,7 +26,7 @@ interface Setting {
 }
 
 /** With `kept`, the draft's text stands for the sections that it holds. */
-export function draftSections(report: OpenReport, template?: ReportTemplate, kept?: OpenReport['asm']): DraftSection[] {
+export function draftSections(report: OpenReport, template?: ReportTemplate, kept?: KeptDraft | null): DraftSection[] {
   const leaving = withoutStruck(report.sections, judgeTemplate(report, template));
   return report.sections.map((section, i) => {
     const drafted = kept?.secs[i];
@@ -36,17 +36,19 @@ export function draftSections(report: OpenReport, template?: ReportTemplate, kep
   });
 }
 
-export function draftRequest(report: OpenReport, input: DraftInput, setting: Setting): DraftRequest {
-  const { study, series, template, voice, local } = setting;
-  const fromSections = input.source === 'sections';
-  const sections = draftSections(report, template, input.addition ? (input.kept ?? report.asm) : null);
-  const isRecorded = !fromSections && !input.addition && voice.raw === report.raw;
+export function draftRequest(
+  report: OpenReport,
+  { text, fromSections = false, kept }: DraftInput,
+  { study, series, template, voice, local }: Setting,
+): DraftRequest {
+  const sections = draftSections(report, template, kept);
+  const isRecorded = !fromSections && !kept && voice.raw === report.raw;
   return {
     study: study.uid,
     patient: namesOfPatient(study),
     title: templateLabel(template),
     modality: (series && study.series.includes(series) ? series : study.series[0])?.modality ?? '',
-    said: input.text,
+    said: text,
     group: template?.group ?? '',
     tpl: template?.name ?? '',
     takes: isRecorded ? [...voice.takes] : [],

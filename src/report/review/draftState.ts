@@ -1,5 +1,4 @@
 /** What the panel knows about assemblies; none of it is saved. */
-import type { KeptDraft } from '../../base/records/drafts.ts';
 import { extensions } from '../editor/extensions.ts';
 import type { OpenReport } from '../editor/openReport.ts';
 import { withoutUnfilled } from '../editor/readyText.ts';
@@ -13,11 +12,8 @@ export type DraftAction = 'accept' | 'copy' | 'save' | 'note';
 
 /** The doctor was warned; the same action on the same state goes through for a few seconds. */
 interface Confirmation {
-  held: StudyReport;
-  draft: KeptDraft | null;
-  raw: string;
-  action: DraftAction;
-  fingerprint: string;
+  /** The report with its draft and free dictation, and then what else the warning depended on. */
+  asked: unknown[];
   at: number;
   sentences: string[];
 }
@@ -64,15 +60,16 @@ export function entered({ sections, tpl }: OpenReport, index: number): string {
 
 /** What an assembly would take now: the words after the draft, the free dictation, or else the sections' text. */
 export function draftInput(report = shownReport()): DraftInput {
-  const addition = report ? tail(report) : null;
-  if (addition !== null) return { text: addition, source: 'raw', addition: true };
-  const raw = report?.raw.trim() ?? '';
-  if (!report || report.asm || /[\p{L}\d]/u.test(raw)) return { text: raw, source: 'raw', addition: false };
+  if (!report) return { text: '' };
+  const { asm, raw } = report;
+  const addition = tail(report);
+  if (addition !== null) return { text: addition, kept: asm };
+  if (asm || /[\p{L}\d]/u.test(raw)) return { text: raw.trim() };
   const written = report.sections.map(({ t, k }, i) => {
     const text = entered(report, i);
     return text && `${k ? TITLES[k] : t}: ${text}`;
   });
-  return { text: lines(...written), source: 'sections', addition: false };
+  return { text: lines(...written), fromSections: true };
 }
 
 export const hasInput = ({ text } = draftInput()): boolean => text.length >= SHORTEST_INPUT;

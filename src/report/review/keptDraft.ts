@@ -28,21 +28,12 @@ export function tail({ raw, asm }: { raw: string; asm: KeptDraft | null }): stri
 
 /** What the doctor typed is his own: only that counts which the program's text gave rise to, and the present one still does. */
 function withoutTyped(now: DraftWarnings, made: DraftWarnings): DraftWarnings {
-  const both = <T>(one: T[], other: T[]) => {
-    const known = new Set(other.map((entry) => JSON.stringify(entry)));
-    return one.filter((entry) => known.has(JSON.stringify(entry)));
-  };
-  return {
-    ...now,
-    meaning: now.meaning && made.meaning,
-    review: both(now.review, made.review),
-    routes: both(now.routes, made.routes),
-    lost: both(now.lost, made.lost),
-    extra: both(now.extra, made.extra),
-    back: both(now.back, made.back),
-    made: both(now.made, made.made),
-    sides: now.sides && made.sides,
-  };
+  const lists = Object.entries(now).flatMap(([name, value]) => {
+    if (!Array.isArray(value)) return [];
+    const known = (made[name as keyof DraftWarnings] as unknown[]).map((entry) => JSON.stringify(entry));
+    return [[name, value.filter((entry) => known.includes(JSON.stringify(entry)))]];
+  });
+  return { ...now, ...Object.fromEntries(lists), meaning: now.meaning && made.meaning, sides: now.sides && made.sides };
 }
 
 /** Counts the warnings anew. A checked draft has its doubts in place of most of them. */

@@ -3,23 +3,24 @@ import type { AssembledDraft, KeptDraft, SectionTexts } from '../../base/records
 import type { DraftSection, ReportSection } from '../../base/records/report.ts';
 import { tidyText } from '../editor/markup.ts';
 import { asPhrase, sentencesOf } from '../language/forms.ts';
+import type { DraftInput } from './draftRequest.ts';
 import { asmCheck, conclusionAt, lines } from './keptDraft.ts';
 import { replaceContradicted } from './replaced.ts';
 
-export interface MergeInput {
+export interface MergeInput extends Omit<DraftInput, 'text'> {
   answer: AssembledDraft;
-  /** The draft that the answer extends. */
-  kept: KeptDraft | null;
   sections: readonly ReportSection[];
   /** The sections' own text as a first request would carry it. */
   entries: DraftSection[];
-  fromSections: boolean;
   /** The text that was drafted from, and the whole free dictation. */
   selected: string;
   raw: string;
   /** The description's fingerprint with this draft in place. */
   fingerprint(draft: KeptDraft): string;
 }
+
+/** An addition makes them longer. */
+const LISTS = ['unclear', 'suggestions', 'removed', 'doubts', 'fixed'] as const;
 
 const includesLines = (text: string, part: string) => `\n${text}\n`.includes(`\n${part}\n`);
 
@@ -61,7 +62,7 @@ function mergedExtras({ answer: { ext }, kept }: MergeInput): KeptDraft['ext'] {
 }
 
 /** An addition keeps what the doctor had typed, and that stays his own. */
-const madeTexts = (secs: SectionTexts, kept: KeptDraft | null): SectionTexts =>
+const madeTexts = (secs: SectionTexts, kept: MergeInput['kept']): SectionTexts =>
   Object.fromEntries(
     Object.entries(secs).map(([index, text]) => {
       const [earlier, made] = [kept?.secs[+index], kept?.made?.[+index]];
@@ -85,20 +86,15 @@ export function mergeAnswer(input: MergeInput): KeptDraft {
   const earlier = entries.map(({ own, x }, i) => kept?.secs[i] ?? (own ? x : ''));
   const fresh = (text: string, at: number) =>
     input.fromSections || entries[at]?.k ? text : withoutRepeats(text, earlier[at] ?? '');
-  const both = <K extends 'unclear' | 'attention' | 'suggestions' | 'removed' | 'doubts' | 'fixed'>(field: K) =>
-    [...(kept?.[field] ?? []), ...(answer[field] ?? [])] as KeptDraft[K];
+  const lists = LISTS.map((name) => [name, [...(kept?.[name] ?? []), ...(answer[name] ?? [])]]);
   // As an editor will give it back, or the first look at the screen would count as a change of the description.
   const texts = Object.entries(answer.secs).map(([index, text]) => [index, tidyText(fresh(text, +index))]);
   const keptConclusionFits = !kept?.ownConcl || kept.impressionInput === fingerprint(kept);
 
   const draft: KeptDraft = {
     secs: { ...kept?.secs, ...Object.fromEntries(texts) },
-    unclear: both('unclear'),
-    attention: [...new Set(both('attention'))],
-    suggestions: both('suggestions'),
-    removed: both('removed'),
-    doubts: both('doubts'),
-    fixed: both('fixed'),
+    ...(Object.fromEntries(lists) as Pick<KeptDraft, (typeof LISTS)[number]>),
+    attention: [...new Set([...(kept?.attention ?? []), ...(answer.attention ?? [])])],
     replaced: [...(kept?.replaced ?? [])],
     aside: answer.aside ?? [],
     concl: answer.concl && keptConclusionFits ? lines(kept?.ownConcl, answer.concl) : '',

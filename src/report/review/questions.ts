@@ -58,20 +58,19 @@ const NOT_ASSEMBLED =
 /** Why something would stay out of the report; empty when nothing would. */
 function staysBehind(held: StudyReport, accepting: boolean): string {
   const { report } = held;
-  const { asm: draft, raw } = report;
+  const { asm: draft, raw, voiceConflicts } = report;
   if (!draft) return raw.trim() && leftOut.get(held) !== raw ? NOT_ASSEMBLED : '';
-  const leavesPhrases = report.voiceConflicts.length || draft.unclear.length || tail(report);
-  if (!accepting)
-    return leavesPhrases
-      ? 'Черновик и фразы без раздела останутся в окне описания. Нажмите ещё раз, чтобы продолжить без них.'
-      : holdsText(draft)
-        ? 'Черновик останется в окне описания. Примите его или нажмите ещё раз, чтобы продолжить без него.'
-        : '';
-  if (!leavesPhrases) return '';
-  if (!report.voiceConflicts.length && !draft.unclear.length) return NOT_ASSEMBLED;
-  return report.voiceConflicts.length
-    ? COMPARE_FIRST
-    : 'Фразы без раздела останутся в «Надиктовано». Проверьте описание и нажмите ещё раз, чтобы продолжить без них.';
+  if (accepting) {
+    if (voiceConflicts.length) return COMPARE_FIRST;
+    if (draft.unclear.length)
+      return 'Фразы без раздела останутся в «Надиктовано». Проверьте описание и нажмите ещё раз, чтобы продолжить без них.';
+    return tail(report) ? NOT_ASSEMBLED : '';
+  }
+  if (voiceConflicts.length || draft.unclear.length || tail(report))
+    return 'Черновик и фразы без раздела останутся в окне описания. Нажмите ещё раз, чтобы продолжить без них.';
+  return holdsText(draft)
+    ? 'Черновик останется в окне описания. Примите его или нажмите ещё раз, чтобы продолжить без него.'
+    : '';
 }
 
 const WHY_HELD: Record<Question['about'], string> = {

@@ -48,11 +48,14 @@ function placePhrase(index: number, phrase: string): void {
   });
 }
 
-/** The phrases that wait for a section, or their groups of variants. */
-export type Waiting<T> = (report: OpenReport) => T[] | undefined;
+/** What waits for a section: a phrase, or the variants of one. */
+export type Waiting = string | string[];
 
-/** Asks where a phrase belongs. `entry` is what leaves the list for it: the phrase, or its group of variants. */
-export function chooseSection<T>(anchor: HTMLElement, phrase: string, list: Waiting<T>, entry: T): void {
+const allLike = (entry: Waiting, { asm, voiceConflicts }: OpenReport): Waiting[] =>
+  typeof entry === 'string' ? (asm?.unclear ?? []) : voiceConflicts;
+
+/** Asks where a phrase belongs, for which `entry` waits no longer. */
+export function chooseSection(anchor: HTMLElement, phrase: string, entry: Waiting): void {
   const { shown } = panel;
   if (!shown) return;
   const rows = shown.report.sections.map(({ t }, i) => ({
@@ -63,18 +66,17 @@ export function chooseSection<T>(anchor: HTMLElement, phrase: string, list: Wait
   }));
   openReportMenu(anchor, rows, (id) => {
     const index = Number(id);
-    const at = list(shown.report)?.indexOf(entry) ?? -1;
+    const at = allLike(entry, shown.report).indexOf(entry);
     if (panel.shown !== shown || !isAtRest() || !shown.report.sections[index]) return;
     if (at < 0 || unfinishedTemplate(index)) return;
     asOneStep(() => {
-      change(shown, (report) => list(report)!.splice(at, 1));
+      change(shown, (report) => allLike(entry, report).splice(at, 1));
       placePhrase(index, phrase);
     });
   });
 }
 
 export function skipVariants(group: string[]): void {
-  if (!shownReport()?.voiceConflicts.includes(group) || !isAtRest()) return;
   change(panel.shown!, (report) => {
     report.voiceConflicts = report.voiceConflicts.filter((other) => other !== group);
   });

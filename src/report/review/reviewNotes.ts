@@ -51,10 +51,10 @@ export function boxButton(label: string, run: () => unknown, className = '', ena
   return Object.assign(action(label, run, className), { disabled: !enabled });
 }
 
-function placeButton<T>(phrase: string, list: Waiting<T>, entry: T): HTMLElement {
-  const opener = boxButton('Выбрать раздел', () => chooseSection(opener, phrase, list, entry), '', isAtRest());
+function placeRow(phrase: string, entry: Waiting): HTMLElement {
+  const opener = boxButton('Выбрать раздел', () => chooseSection(opener, phrase, entry), '', isAtRest());
   opener.ariaHasPopup = 'menu';
-  return opener;
+  return row([words(phrase)], opener);
 }
 
 /** Two wordings, with the words that differ emphasised. */
@@ -101,12 +101,7 @@ export const variantGroups = (report: OpenReport): Note[] =>
   report.voiceConflicts.map((variants) =>
     group(
       [el('span', {}, COMPARE), boxButton('Убрать', () => skipVariants(variants), 'plain', isAtRest())],
-      variants.map((variant) =>
-        row(
-          [words(variant)],
-          placeButton(variant, ({ voiceConflicts }) => voiceConflicts, variants),
-        ),
-      ),
+      variants.map((variant) => placeRow(variant, variants)),
     ),
   );
 
@@ -232,12 +227,7 @@ export function reviewNotes(report: OpenReport, draft: KeptDraft, offer: string)
     ),
     group(
       ['Без раздела', ` · ${draft.unclear.length}`],
-      draft.unclear.map((phrase) =>
-        row(
-          [words(phrase)],
-          placeButton(phrase, ({ asm }) => asm?.unclear, phrase),
-        ),
-      ),
+      draft.unclear.map((phrase) => placeRow(phrase, phrase)),
     ),
     ...variantGroups(report),
     ...editNotes(report, draft),

@@ -11,7 +11,7 @@ const source = el('div', { id: 'report-source', className: 'rep-source no-i18n',
 export const draftTitle = el('h3', { className: 'rep-column-title' }, 'Черновик по разделам');
 
 /** What is drawn, so that a redraw after each keystroke leaves the scroll position and the selection alone. */
-let drawn = { text: '', marks: '' };
+let drawn = '';
 
 export function drawOriginal(): void {
   const draft = shownReport()?.asm;
@@ -25,13 +25,11 @@ export function drawOriginal(): void {
   setLabel(title, draft.said && draft.said === draft.rawBase ? 'Исходная диктовка' : 'Исходный текст');
 
   const text = draft.said || draft.rawBase || T('Исходный текст не сохранён.');
-  const marks = JSON.stringify([
-    draft.warn.meaning && draft.warn.review,
-    draft.speechParts.map(({ length }) => length),
-  ]);
-  if (text === drawn.text && marks === drawn.marks) return;
-  const top = text === drawn.text ? column.scrollTop : 0;
+  const { warn, speechParts } = draft;
+  const look = JSON.stringify([text, warn.meaning && warn.review, speechParts.map(({ length }) => length)]);
+  if (look === drawn) return;
+  const top = text === source.textContent ? column.scrollTop : 0;
   source.replaceChildren(...markedSource(text, draft));
   column.scrollTop = top;
-  drawn = { text, marks };
+  drawn = look;
 }

@@ -7,6 +7,7 @@ import { noVoice, type OpenReport } from '../editor/openReport.ts';
 import { publishCurrent } from '../editor/saving.ts';
 import { panel } from '../editor/state.ts';
 import { tell, ui } from '../elements/elements.ts';
+import { sameLists } from '../language/forms.ts';
 import { noteWordWarning } from '../word/openInWord.ts';
 import { impressionChanged, impressionSource } from './conclusion.ts';
 import { type DraftAction, drafting, isAssembling, problems } from './draftState.ts';
@@ -58,15 +59,12 @@ export function takeDraft(action: DraftAction): boolean {
   const fingerprint = stale ? impressionSource(report, accepted) : '';
   const question = questionBefore(held, action);
 
-  const asked = { held, draft, raw, action, fingerprint };
+  const asked = [held, draft, raw, action, fingerprint];
   const last = drafting.confirmation;
-  const confirmed =
-    last &&
-    Date.now() - last.at <= CONFIRMATION_HOLDS_MS &&
-    Object.entries(asked).every(([name, value]) => last[name as keyof typeof asked] === value);
+  const confirmed = last && Date.now() - last.at <= CONFIRMATION_HOLDS_MS && sameLists(asked, last.asked);
   if (question && (question.final || !confirmed)) {
     const sentences = question.sentences();
-    drafting.confirmation = { ...asked, sentences, at: Date.now() };
+    drafting.confirmation = { asked, sentences, at: Date.now() };
     refreshPanel();
     ui.root.querySelector('.rep-notes')?.scrollIntoView({ block: 'start' });
     if (question.about === 'template') revealDoubt();
