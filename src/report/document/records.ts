@@ -79,8 +79,6 @@ const piecesOfText = (text: string, markup?: Markup): readonly Piece[] =>
 export const draftPieces = ({ secs, markup }: KeptDraft, section: number): readonly Piece[] =>
   piecesOfText(secs[section] ?? '', markup?.[section]);
 
-const sectionRecord = ({ said, tpl, ...record }: ReportSection): SectionRecord => record;
-
 /** The texts of a section in their order. `wording` tells whether one is still the same. */
 function textsOf({ sections, asm }: OpenReport, index: number) {
   const { t, said, tpl } = sections[index]!;
@@ -92,10 +90,6 @@ function textsOf({ sections, asm }: OpenReport, index: number) {
     ...(draft === undefined ? [] : [text('draft', `${asm!.markup?.[index]} ${draft}`, () => draftPieces(asm!, index))]),
     text('ready', tpl, () => piecesOf(tpl)),
   ];
-}
-
-function draftRecord({ secs, markup, ...record }: KeptDraft): DraftRecord {
-  return record;
 }
 
 /** `before` is the document that it takes the place of. Texts with the same words stay as they are, with their typed blanks. */
@@ -110,22 +104,24 @@ export function documentOf(report: OpenReport, before?: Node): Node {
         ? partOf(old[i]!, part)!
         : written(textNode(part, pieces())),
     );
-    return schema.nodes.section!.create({ record: sectionRecord(section) }, parts);
+    const { said, tpl, ...record } = section;
+    return schema.nodes.section!.create({ record }, parts);
   });
   const isSaid = was?.raw === report.raw && was.rawMarkup === report.rawMarkup;
   const said = isSaid
     ? dictationOf(before!)
     : written(textNode('dictation', piecesOfText(report.raw, report.rawMarkup)));
+  const { secs, markup, ...draft } = report.asm ?? {};
   const records = {
     ...before?.lastChild?.attrs,
     ...Object.fromEntries(RECORDS.map((name) => [name, report[name]])),
-    draft: report.asm ? draftRecord(report.asm) : undefined,
+    draft: report.asm ? draft : undefined,
   };
   return schema.node('doc', null, [...sections, schema.nodes.dictation!.create(records, said.content)]);
 }
 
 export const setRecord = (tr: Transaction, name: string, value: unknown): Transaction =>
-  tr.setNodeAttribute(tr.doc.content.size - dictationOf(tr.doc).nodeSize, name, value);
+  tr.setNodeAttribute(tr.doc.resolve(0).posAtIndex(tr.doc.childCount - 1), name, value);
 
 const isSame = (one: unknown, other: unknown) => one === other || JSON.stringify(one) === JSON.stringify(other);
 
@@ -142,21 +138,21 @@ function writeContent(tr: Transaction, at: number, was: Node, now: Node): void {
 /** Makes one node of another, at its place. */
 function align(tr: Transaction, at: number, was: Node, now: Node): void {
   if (was === now) return;
+  const $start = tr.doc.resolve(at + 1);
   const types = ({ children }: Node) => children.map(({ type }) => type.name).join();
   if (was.isTextblock) writeContent(tr, at, was, now);
   else if (types(was) === types(now)) {
     // From the end, so that the places before stay what they are.
-    let end = at + 1 + was.content.size;
-    for (const [i, child] of [...was.children.entries()].toReversed()) {
-      end -= child.nodeSize;
-      align(tr, end, child, now.children[i]!);
-    }
+    for (let i = was.childCount - 1; i >= 0; i--) align(tr, $start.posAtIndex(i), was.child(i), now.child(i));
   } else {
     const { children } = was;
     const kept = now.children.map((child) => children.find((one) => one.eq(child)) ?? child);
     const { head, end: tail } = commonEnds(children, kept);
-    const place = (index: number) => children.slice(0, index).reduce((sum, { nodeSize }) => sum + nodeSize, at + 1);
-    tr.replaceWith(place(head), place(children.length - tail), kept.slice(head, kept.length - tail));
+    tr.replaceWith(
+      $start.posAtIndex(head),
+      $start.posAtIndex(children.length - tail),
+      kept.slice(head, kept.length - tail),
+    );
   }
   for (const [name, value] of Object.entries(now.attrs))
     if (!isSame(value, was.attrs[name])) tr.setNodeAttribute(at, name, value);
@@ -182,11 +178,8 @@ export const writeRecords = (tr: Transaction, now: OpenReport): void => align(tr
 
 /** Other words for a section's title, or else for the free dictation. Its numbers stay measured where they still stand. */
 export function writeWords(tr: Transaction, words: string, section?: number): void {
-  const { doc } = tr;
-  let [text, at] = [dictationOf(doc), doc.content.size - dictationOf(doc).nodeSize];
-  if (section !== undefined) {
-    text = doc.child(section).firstChild!;
-    at = doc.children.slice(0, section).reduce((sum, { nodeSize }) => sum + nodeSize, 1);
-  }
+  const $start = tr.doc.resolve(0);
+  const at = section === undefined ? $start.posAtIndex(tr.doc.childCount - 1) : $start.posAtIndex(section) + 1;
+  const text = tr.doc.nodeAt(at)!;
   writeContent(tr, at, text, textNode(text.type.name as Part, withKeptNumbers(words, [piecesIn(text)])));
 }

@@ -89,10 +89,15 @@ function showCaret(change: () => void): void {
 const breakLine = ({ state, dispatch }: EditorView) =>
   showCaret(() => dispatch(state.tr.replaceSelectionWith(schema.nodes.line!.create(), false).scrollIntoView()));
 
-/** The first and the last place of the part with the caret. */
-function partAround({ $from }: Selection): { start: number; end: number } | undefined {
-  return $from.depth < 2 ? undefined : { start: $from.start(2), end: $from.end(2) };
+/** A stretch of the text, from its first to its last character. */
+export interface Place {
+  from: number;
+  to: number;
 }
+
+/** The part with the caret. */
+const partAround = ({ $from }: Selection): Place | undefined =>
+  $from.depth < 2 ? undefined : { from: $from.start(2), to: $from.end(2) };
 
 /** No key joins one part with another, and the ends of a text are those of its part. */
 function keyDown(shown: EditorView, event: KeyboardEvent): boolean {
@@ -102,15 +107,15 @@ function keyDown(shown: EditorView, event: KeyboardEvent): boolean {
   const isCommand = event.ctrlKey || event.metaKey;
   if (event.key === 'Enter') breakLine(shown);
   else if (event.code === 'KeyA' && isCommand)
-    shown.dispatch(tr.setSelection(TextSelection.create(doc, part.start, part.end)));
+    shown.dispatch(tr.setSelection(TextSelection.create(doc, part.from, part.to)));
   else if (isCommand && (event.key === 'Home' || event.key === 'End')) {
-    const head = event.key === 'Home' ? part.start : part.end;
+    const head = event.key === 'Home' ? part.from : part.to;
     shown.dispatch(tr.setSelection(TextSelection.create(doc, event.shiftKey ? selection.anchor : head, head)));
   } else
     return (
       selection.empty &&
-      ((event.key === 'Backspace' && selection.from === part.start) ||
-        (event.key === 'Delete' && selection.from === part.end))
+      ((event.key === 'Backspace' && selection.from === part.from) ||
+        (event.key === 'Delete' && selection.from === part.to))
     );
   return true;
 }
@@ -129,7 +134,11 @@ function createView(): EditorView {
     {
       state: panel.shown?.state ?? EMPTY,
       dispatchTransaction: typed,
-      decorations: () => marks,
+      // The part with the caret has no focus of its own to be seen by.
+      decorations({ doc, selection }) {
+        const part = partAround(selection);
+        return part ? marks.add(doc, [Decoration.node(part.from - 1, part.to + 1, { class: 'written' })]) : marks;
+      },
       editable: () => panel.shown !== null,
       // The focus stays with the whole text, so this tells a screen reader where the caret is.
       attributes: ({ selection }) => ({
@@ -172,38 +181,20 @@ export function startView(): void {
   view = createView();
 }
 
-let written: Element | null = null;
-
-/** The part with the caret has no focus of its own to be seen by. */
-function showWritten(): void {
-  const part = partAround(view.state.selection);
-  const element = part ? (view.nodeDOM(part.start - 1) as Element | null) : null;
-  if (element === written) return;
-  written?.classList.remove('written');
-  element?.classList.add('written');
-  written = element;
-}
-
 documentEvents.on('applied', (held: StudyReport, tr) => {
   if (held !== panel.shown) return;
   marks = marks.map(tr.mapping, tr.doc);
   view.updateState(held.state);
-  showWritten();
 });
 
-export interface Place {
-  from: number;
-  to: number;
-}
-
-/** Where a part of the shown report stands, from its first to its last character. */
+/** Where a part of the shown report stands. */
 export function placeOf(section: number, part: Part): Place | undefined {
-  const sections = panel.shown ? sectionsOf(panel.shown.state.doc) : [];
-  const node = sections[section];
+  const doc = panel.shown?.state.doc;
+  const node = doc && sectionsOf(doc)[section];
   const text = node && partOf(node, part);
   if (!text) return undefined;
-  const before = [...sections.slice(0, section), ...node.children.slice(0, node.children.indexOf(text))];
-  const from = before.reduce((sum, { nodeSize }) => sum + nodeSize, 0) + 2;
+  const $section = doc.resolve(doc.resolve(0).posAtIndex(section) + 1);
+  const from = $section.posAtIndex(node.children.indexOf(text)) + 1;
   return { from, to: from + text.content.size };
 }
 

@@ -1,5 +1,5 @@
 /** One assembly, from the doctor's words to a draft in the panel. After every wait it looks whether they still stand. */
-import type { AssembledDraft, DraftAnswer, VoiceAgreement, VoiceConflicts } from '../../base/records/drafts.ts';
+import type { AssembledDraft, DraftAnswer, VoiceConflicts } from '../../base/records/drafts.ts';
 import type { DraftRequest } from '../../base/records/report.ts';
 import { T } from '../../i18n/language.ts';
 import { app } from '../../viewer/display/app.ts';
@@ -89,9 +89,9 @@ async function askConsent(request: DraftRequest): Promise<Choice | null> {
 }
 
 /** A cloud transcript that differs from the local one is answered at once: draft from what both agree on. */
-async function requestDraft(request: DraftRequest, stands: () => boolean) {
+async function requestDraft(request: DraftRequest, stands: () => boolean): Promise<DraftAnswer | null> {
   const answer = await api.report.aiDraft(request);
-  if (!answer || !('voiceReview' in answer)) return { answer };
+  if (!answer || !('voiceReview' in answer)) return answer;
   const { id, agreement } = answer.voiceReview;
   const repeat = {
     alt: '',
@@ -101,10 +101,10 @@ async function requestDraft(request: DraftRequest, stands: () => boolean) {
     voiceReviewId: id,
     voiceChoice: 'agreed' as const,
   };
-  if (!stands()) return { agreement, answer: null };
+  if (!stands()) return null;
   // The sentences in dispute are known by now; they go to the doctor also when the second request fails.
   const second = await api.report.aiDraft({ ...request, ...repeat }).catch((error) => console.error(error));
-  return { agreement, answer: second ?? null };
+  return { error: '', voiceConflicts: agreement.conflicts, agreedText: agreement.text, ...second };
 }
 
 function tellDraft(extended: boolean): void {
@@ -137,15 +137,9 @@ function putDraft(held: StudyReport, answer: AssembledDraft, input: DraftInput, 
   tellDraft(Boolean(input.kept));
 }
 
-function takeAnswer(
-  held: StudyReport,
-  input: DraftInput,
-  answer: DraftAnswer | null,
-  agreement?: VoiceAgreement,
-): void {
+function takeAnswer(held: StudyReport, input: DraftInput, answer: DraftAnswer | null): void {
   const { report } = held;
-  const { voiceConflicts = agreement?.conflicts ?? [], agreedText = agreement?.text ?? input.text } = (answer ??
-    {}) as VoiceConflicts;
+  const { voiceConflicts = [], agreedText = input.text } = (answer ?? {}) as VoiceConflicts;
   if (voiceConflicts.length) {
     // The sentences in dispute leave the dictation and wait for the doctor's choice.
     const earlier = input.kept ? report.raw.trim().slice(0, -draftInput(report).text.length) : '';
@@ -187,9 +181,9 @@ async function run(held: StudyReport, local: boolean): Promise<void> {
   problems.delete(held);
   assemblies.set(held, { since: Date.now(), local: choice.local });
   refreshPanel();
-  const { answer, agreement } = await requestDraft({ ...request, ...choice }, stands);
+  const answer = await requestDraft({ ...request, ...choice }, stands);
   assemblies.delete(held);
-  if (stands()) takeAnswer(held, input, answer, agreement);
+  if (stands()) takeAnswer(held, input, answer);
   else fail(held, 'Описание изменилось во время обработки. Соберите черновик снова.');
 }
 

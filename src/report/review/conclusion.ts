@@ -81,10 +81,15 @@ export function conclude(report: OpenReport, draft: KeptDraft): void {
   asmCheck(draft);
 }
 
-/** The doctor changed the draft's text of a section. */
-export function noteEdit(report: OpenReport, draft: KeptDraft, index: number): void {
-  const { k } = report.sections[index]!;
-  if (k === 'concl') Object.assign(draft, { impressionEdited: true, ownConcl: undefined });
+/** The doctor changed the text of a section, or the draft's for it: his own words are not taken for the program's any more. */
+export function noteEdit({ sections, asm }: OpenReport, index: number): void {
+  const section = sections[index]!;
+  if (asm?.secs[index] === undefined) {
+    if (section.impressionInput) section.impressionEdited = true;
+    return;
+  }
+  if (section.k === 'concl') Object.assign(asm, { impressionEdited: true, ownConcl: undefined });
   // The model's conclusion was verified against the text as it was.
-  else if (!k) draft.concl = '';
+  else if (!section.k) asm.concl = '';
+  asmCheck(asm);
 }

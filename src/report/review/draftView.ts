@@ -1,6 +1,6 @@
 /** Drafts inside the sections: the marks over the assembled draft, and the assistant's blocks. */
 import type { Decoration } from 'prosemirror-view';
-import { el } from '../../kit/dom.ts';
+import { button, el } from '../../kit/dom.ts';
 import { piecesIn, placeInText } from '../document/schema.ts';
 import { blockAt, drawMarks, mark, placeOf } from '../document/view.ts';
 import { type AssistantDraft, extensions, refreshPanel } from '../editor/extensions.ts';
@@ -29,8 +29,7 @@ export function markDraft(): void {
   drawMarks('draft', asm ? [blockAt('draft', 0, draftTitle), ...marks] : []);
 }
 
-const link = (label: string, onclick: () => void) =>
-  el('button', { type: 'button', className: 'link', onclick }, label);
+const link = (label: string, onclick: () => void) => button(label, onclick, { className: 'link' });
 
 function drawBlock(index: number, block: HTMLElement, ...classes: string[]): Decoration {
   block.classList.add('rep-draft');
@@ -45,12 +44,13 @@ function blocksOf({ names, view, concl }: AssistantDraft): Decoration[] {
   for (const [kind, text] of Object.entries({ concl: concl.text, rec: concl.rec })) {
     const index = shownReport()!.sections.findIndex(({ k }) => k === kind);
     if (index < 0 || !text) continue;
-    const links = ok
-      ? [link('убрать', remove)]
-      : kind === 'concl'
-        ? [link('принять', accept), link('убрать', remove)]
-        : [];
-    const label = el('header', {}, el('span', {}, ok ? 'Принято вами' : 'Вариант по вашему выбору'), ...links);
+    const label = el(
+      'header',
+      {},
+      el('span', {}, ok ? 'Принято вами' : 'Вариант по вашему выбору'),
+      !ok && kind === 'concl' && link('принять', accept),
+      (ok || kind === 'concl') && link('убрать', remove),
+    );
     const wording = ok
       ? words(text)
       : el('span', { className: 'rep-offered', title: 'Щелчок принимает этот вариант', onclick: accept }, words(text));

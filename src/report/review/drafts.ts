@@ -18,20 +18,12 @@ import { decideDoubt } from './reviewActions.ts';
 import { drawOriginal } from './sourceView.ts';
 import { asmDone, takeDraft } from './takeDraft.ts';
 
-/** The doctor's own words in a conclusion or a draft are not taken for the program's any more. */
 function noteWritten(held: StudyReport, index: number): void {
-  const { report } = held;
-  const section = report.sections[index];
+  const { sections, asm } = held.report;
+  const { impressionInput, impressionEdited } = sections[index]!;
   drafting.confirmation = null;
-  if (report.asm?.secs[index] !== undefined)
-    change(held, ({ asm }) => {
-      noteEdit(report, asm!, index);
-      asmCheck(asm!);
-    });
-  else if (section?.impressionInput && !section.impressionEdited)
-    change(held, ({ sections }) => {
-      sections[index]!.impressionEdited = true;
-    });
+  if (asm?.secs[index] !== undefined || (impressionInput && !impressionEdited))
+    change(held, (report) => noteEdit(report, index));
 }
 
 function swapOnClick(click: MouseEvent): void {

@@ -27,8 +27,6 @@ const OFTEN_MISHEARD = /* no-i18n */ /^[rq]\d/i;
 /** A disc that protrudes by centimetres was most likely said in millimetres. */
 const DISC_LESION = /* no-i18n */ /грыж|экструзи|протрузи/i;
 
-const isSpineReport = ({ tpl }: OpenReport): boolean => templateById(tpl)?.group === SPINE;
-
 /** Sentences at the even places, the white space between them at the odd ones. */
 const splitSentences = (text: string) => text.split(/((?<=[.!?])\s+|\s*\n\s*)/);
 const sentencesOf = (text: string) => splitSentences(text).filter((part) => part.trim());
@@ -72,6 +70,7 @@ export function draftMarks(report: OpenReport, draft: KeptDraft, index: number, 
   const old = new Set(sentencesOf(secPlain(section)).map(norm));
   const doubts = openDoubts(draft).filter(({ to }) => to === index || section.k === 'concl');
   const made = draft.warn.made?.map(low) ?? [];
+  const isSpine = templateById(report.tpl)?.group === SPINE;
   let end = 0;
   return splitSentences(text).flatMap((part) => {
     const at = end;
@@ -81,7 +80,7 @@ export function draftMarks(report: OpenReport, draft: KeptDraft, index: number, 
     // The doubts of an earlier checked answer stay marked when a local one was added to it.
     const marks = [
       ...doubtMarks(part, doubts),
-      ...(draft.checked ? [] : wordMarks(part, isSpineReport(report), isNew ? made : [])),
+      ...(draft.checked ? [] : wordMarks(part, isSpine, isNew ? made : [])),
     ].map((mark) => ({ ...mark, start: at + mark.start, end: at + mark.end }));
     return isNew ? [{ start: at, end, look: { className: 'rep-new' } }, ...marks] : marks;
   });

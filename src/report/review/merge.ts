@@ -2,10 +2,11 @@
 import type { AssembledDraft, KeptDraft, SectionTexts } from '../../base/records/drafts.ts';
 import type { DraftSection, ReportSection } from '../../base/records/report.ts';
 import { tidyText } from '../editor/markup.ts';
-import { asPhrase, sentencesOf } from '../language/forms.ts';
+import { asPhrase, dPlain, sentencesOf } from '../language/forms.ts';
+import { saysNormal } from '../placing/normal.ts';
+import { deniesSame } from '../placing/words.ts';
 import type { DraftInput } from './draftRequest.ts';
-import { asmCheck, conclusionAt, lines } from './keptDraft.ts';
-import { replaceContradicted } from './replaced.ts';
+import { asmCheck, conclusionAt, lines, withoutSentence } from './keptDraft.ts';
 
 export interface MergeInput extends Omit<DraftInput, 'text'> {
   answer: AssembledDraft;
@@ -81,6 +82,34 @@ function withoutRepeats(text: string, earlier: string): string {
   return repeated.length ? earlier + added.replace(/\s*\n\s*/g, '\n') : text;
 }
 
+/** What the doctor says later takes the place of a norm that can't stand beside it. `earlier` holds what the doctor had said in each section before the draft was made or extended. */
+function replaceContradicted(draft: KeptDraft, sections: MergeInput['sections'], earlier: readonly string[]): void {
+  const addedIn = (at: number) => {
+    const old = sentencesOf(earlier[at] ?? '');
+    return sentencesOf(draft.secs[at] ?? '').filter((text) => !old.includes(text));
+  };
+  const conclusion = conclusionAt(sections);
+  const found = sections.flatMap((_, at) => addedIn(at)).find((text) => !saysNormal(text));
+  const replace = (at: number, was: string, now: string) => {
+    draft.secs[at] = withoutSentence(draft.secs[at]!, was);
+    const base = draft.base?.[at];
+    if (base) draft.base![at] = { ...base, x: withoutSentence(base.x, was) };
+    draft.replaced.push({ was, now });
+  };
+  for (const at of sections.keys())
+    for (const was of sentencesOf(earlier[at] ?? '')) {
+      const says = ` ${dPlain(was)} `;
+      const now =
+        at === conclusion
+          ? (addedIn(at).find((text) => ` ${dPlain(text)} `.includes(says)) ?? (saysNormal(was) ? found : undefined))
+          : addedIn(at).find((text) => deniesSame(text, was));
+      if (!now || !draft.secs[at]?.includes(was)) continue;
+      if (at === conclusion || saysNormal(was)) replace(at, was, now);
+      // A finding may be another one than what was denied, so it waits for the doctor.
+      else if (!draft.attention.includes(was)) draft.attention.push(was);
+    }
+}
+
 export function mergeAnswer(input: MergeInput): KeptDraft {
   const { answer, kept, entries, selected, raw, fingerprint } = input;
   const earlier = entries.map(({ own, x }, i) => kept?.secs[i] ?? (own ? x : ''));
@@ -100,9 +129,9 @@ export function mergeAnswer(input: MergeInput): KeptDraft {
     concl: answer.concl && keptConclusionFits ? lines(kept?.ownConcl, answer.concl) : '',
     checked: Boolean(answer.checked) && (kept?.checked ?? true),
     local: Boolean(answer.local) && (kept?.local ?? true),
-    warn: answer.warn ?? {},
-    std: answer.std ?? [],
-    miss: answer.miss ?? [],
+    warn: {},
+    std: [],
+    miss: [],
     ext: mergedExtras(input),
     base: entries.map((entry, i) => (kept?.secs[i] !== undefined && kept.base?.[i]) || entry),
     said: kept ? (kept.said === kept.rawBase ? raw : lines(kept.said, selected)) : selected,

@@ -45,8 +45,7 @@ function needsReview(draft: KeptDraft, action: DraftAction): boolean {
   const doubts = openDoubts(draft).filter(
     ({ why }) => !(isSimple() && draft.checked) || why === /* no-i18n */ 'раздел',
   );
-  const listsDoubts = doubts.length > 0;
-  if (meaning || draft.attention.length || listsDoubts) return true;
+  if (meaning || draft.attention.length || doubts.length) return true;
   return action !== 'accept' && (Boolean(sides) || [lost, extra, back, made].some((list) => list?.length));
 }
 

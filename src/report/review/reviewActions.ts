@@ -1,6 +1,6 @@
 /** What the doctor can decide about a draft. Each decision is one undo step. */
 import type { DraftDoubt, EditSuggestion, KeptDraft } from '../../base/records/drafts.ts';
-import { asOneStep, change } from '../document/changes.ts';
+import { change } from '../document/changes.ts';
 import { typeInto } from '../document/view.ts';
 import { extensions, refreshPanel } from '../editor/extensions.ts';
 import { unfinishedTemplate } from '../editor/leaving.ts';
@@ -13,39 +13,33 @@ import { MENU_ICONS } from '../elements/menuIcons.ts';
 import { asSentence } from '../language/forms.ts';
 import { applyTemplate } from '../templates/startAnew.ts';
 import { conclude, impressionOffer, noteEdit, putConclusion } from './conclusion.ts';
-import { drafting, entered, isAssembling, isAtRest } from './draftState.ts';
+import { entered, isAssembling, isAtRest } from './draftState.ts';
 import { asmCheck, conclusionAt, lines, openDoubts, suggestionOffset, swapVariant } from './keptDraft.ts';
 
-/** Changes the draft under review, unless it is being extended. `section` is where the doctor looks next. */
-function review(edit: (draft: KeptDraft) => void, section?: number): void {
-  const { shown } = panel;
-  if (!shown?.report.asm || isAssembling()) return;
-  drafting.confirmation = null;
-  change(shown, ({ asm }) => {
-    edit(asm!);
-    asmCheck(asm!);
-  });
-  if (section === undefined) return;
+/** The doctor looks there next. */
+function lookAt(section: number): void {
   typeInto(section, 'draft');
   sectionBlock(section)?.querySelector('.rep-draft-editor')?.scrollIntoView({ block: 'nearest' });
 }
 
-function placePhrase(index: number, phrase: string): void {
-  const { report } = panel.shown!;
-  // The template's own text is no finding, and may contradict the phrase.
-  const text = lines(report.asm?.secs[index] ?? entered(report, index), asSentence(phrase.trim(), '.!?…;'));
-  if (report.asm) {
-    review((draft) => {
-      draft.secs[index] = text;
-      noteEdit(report, draft, index);
-    }, index);
-    return;
-  }
-  change(panel.shown!, ({ sections }) => {
-    const section = sections[index]!;
-    Object.assign(section, { said: htmlOf([text]), off: true });
-    if (section.impressionInput) section.impressionEdited = true;
+/** Changes the draft under review, unless it is being extended. */
+function review(edit: (draft: KeptDraft) => void, section?: number): void {
+  const { shown } = panel;
+  if (!shown?.report.asm || isAssembling()) return;
+  change(shown, ({ asm }) => {
+    edit(asm!);
+    asmCheck(asm!);
   });
+  if (section !== undefined) lookAt(section);
+}
+
+function placePhrase(report: OpenReport, index: number, phrase: string): void {
+  const { asm, sections } = report;
+  // The template's own text is no finding, and may contradict the phrase.
+  const text = lines(asm?.secs[index] ?? entered(report, index), asSentence(phrase.trim(), '.!?…;'));
+  if (asm) asm.secs[index] = text;
+  else Object.assign(sections[index]!, { said: htmlOf([text]), off: true });
+  noteEdit(report, index);
 }
 
 /** What waits for a section: a phrase, or the variants of one. */
@@ -69,10 +63,11 @@ export function chooseSection(anchor: HTMLElement, phrase: string, entry: Waitin
     const at = allLike(entry, shown.report).indexOf(entry);
     if (panel.shown !== shown || !isAtRest() || !shown.report.sections[index]) return;
     if (at < 0 || unfinishedTemplate(index)) return;
-    asOneStep(() => {
-      change(shown, (report) => allLike(entry, report).splice(at, 1));
-      placePhrase(index, phrase);
+    change(shown, (report) => {
+      allLike(entry, report).splice(at, 1);
+      placePhrase(report, index, phrase);
     });
+    if (shown.report.asm) lookAt(index);
   });
 }
 
@@ -102,7 +97,6 @@ export function decideDoubt(doubt: DraftDoubt, decision: 'keep' | 'fix' | 'swap'
     if (decision !== 'keep') {
       draft.doubts = structuredClone(draft.doubts);
       swapVariant(draft, draft.doubts[at]!);
-      asmCheck(draft);
       conclude(report, draft);
     }
     if (decision !== 'swap') draft.doubts.splice(at, 1);

@@ -79,19 +79,9 @@ function doubtRow({ sections }: OpenReport, doubt: DraftDoubt): Node {
     maybe && !offeredBack
       ? editPair(text, maybe)
       : [quoted(text), ...(maybe ? [', ', 'в диктовке', ' ', quoted(maybe)] : [])];
+  const reasons = why.split(', ').map((reason) => T(reason));
   return row(
-    [
-      words(`${sections[to]?.t}: `),
-      ...wording,
-      ' ',
-      words(
-        why
-          .split(', ')
-          .map((reason) => T(reason))
-          .join(', '),
-        'rep-why',
-      ),
-    ],
+    [words(`${sections[to]?.t}: `), ...wording, ' ', words(reasons.join(', '), 'rep-why')],
     maybe && boxButton(offeredBack ? 'Вернуть' : 'Заменить', () => decideDoubt(doubt, 'fix')),
     boxButton('Оставить', () => decideDoubt(doubt, 'keep')),
   );
@@ -109,17 +99,10 @@ function editNotes({ sections }: OpenReport, draft: KeptDraft): Note[] {
   const offered = draft.suggestions.filter((one) => sections[one.to] && suggestionOffset(draft, one) >= 0);
   const toCompare = draft.attention.filter((phrase) => !offered.some(({ was }) => was === phrase));
   return [
-    ...offered.map((one) =>
-      group(
-        ['Вариант правки', words(` · ${sections[one.to]!.t}`)],
-        [
-          row(
-            editPair(one.was, one.now),
-            boxButton('Заменить фразу', () => applySuggestion(one)),
-          ),
-        ],
-      ),
-    ),
+    ...offered.map((one) => {
+      const replace = boxButton('Заменить фразу', () => applySuggestion(one));
+      return group(['Вариант правки', words(` · ${sections[one.to]!.t}`)], [row(editPair(one.was, one.now), replace)]);
+    }),
     group(
       [COMPARE],
       toCompare.map((phrase) => p(quoted(phrase))),
@@ -180,14 +163,12 @@ function correctionsNote({ fixed }: KeptDraft): Note {
   return fixed.length > 0 && p('Учтены ваши поправки:', words(` ${corrections.join(', ')}.`));
 }
 
-function remarks({ std, miss }: KeptDraft): Note[] {
-  const named = (items: string[]) =>
-    [items.slice(0, -1).join(', '), items.at(-1)].filter(Boolean).join(/* no-i18n */ ' и ');
-  return [
-    std.length > 0 && p('К степени добавлено типовое описание. Лишнее можно стереть.'),
-    ...miss.map(({ level, items }) => p(words(`${level}: `), 'не описаны', words(` ${named(items)}.`))),
-  ];
-}
+const RUSSIAN_LIST = new Intl.ListFormat('ru');
+
+const remarks = ({ std, miss }: KeptDraft): Note[] => [
+  std.length > 0 && p('К степени добавлено типовое описание. Лишнее можно стереть.'),
+  ...miss.map(({ level, items }) => p(words(`${level}: `), 'не описаны', words(` ${RUSSIAN_LIST.format(items)}.`))),
+];
 
 function switchedTemplate({ tpl }: OpenReport): Note {
   const switchedFrom = panel.shown?.switchedFrom;
