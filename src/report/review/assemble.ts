@@ -13,15 +13,15 @@ import { unfinishedTemplate } from '../editor/leaving.ts';
 import { noVoice } from '../editor/openReport.ts';
 import { panelStudy } from '../editor/panelStudy.ts';
 import { sectionBlock } from '../editor/sections.ts';
-import { isSimple, panel, type StudyReport, shownTemplate, templateById } from '../editor/state.ts';
+import { isSimple, panel, type StudyReport, shownTemplate } from '../editor/state.ts';
 import { confirm } from '../elements/dialogs.ts';
 import { tell } from '../elements/elements.ts';
 import { modalityOf } from '../templates/guessTemplate.ts';
 import { applyTemplate } from '../templates/startAnew.ts';
 import { sexOf } from '../word/formFields.ts';
-import { conclude, impressionSource } from './conclusion.ts';
+import { conclude } from './conclusion.ts';
 import { continued } from './continued.ts';
-import { type DraftInput, draftRequest, draftSections } from './draftRequest.ts';
+import { type DraftInput, draftRequest } from './draftRequest.ts';
 import { assemblies, canAssemble, draftInput, drafting, isDictating, problems } from './draftState.ts';
 import { holdsText } from './keptDraft.ts';
 import { mergeAnswer } from './merge.ts';
@@ -115,18 +115,10 @@ function tellDraft(extended: boolean): void {
 }
 
 /** Also into a report that the doctor has left: a draft that only waited in memory would be lost with the window. */
-function putDraft(held: StudyReport, answer: AssembledDraft, input: DraftInput, selected: string): void {
+function putDraft(held: StudyReport, answer: AssembledDraft, input: DraftInput): void {
   const { report } = held;
   held.voice = { ...noVoice(), raw: held.voice.raw };
-  const draft = mergeAnswer({
-    ...input,
-    answer,
-    selected,
-    raw: report.raw.trim(),
-    sections: report.sections,
-    entries: draftSections(report, templateById(report.tpl)),
-    fingerprint: (merged) => impressionSource(report, merged),
-  });
+  const draft = mergeAnswer(report, answer, input);
   conclude(report, draft);
   change(held, (changed) => Object.assign(changed, { asm: draft }));
   if (held !== panel.shown) {
@@ -150,7 +142,7 @@ function takeAnswer(held: StudyReport, input: DraftInput, answer: DraftAnswer | 
     held.voice = noVoice();
   }
   if (answer && 'secs' in answer && (holdsText(answer) || answer.unclear.length || voiceConflicts.length)) {
-    putDraft(held, answer, input, agreedText);
+    putDraft(held, answer, { ...input, text: agreedText });
     return;
   }
   const offline = answer && 'error' in answer && answer.error === 'offline';

@@ -1,41 +1,36 @@
 /** An answer of the main process becomes the draft under review, or extends it. */
 import type { AssembledDraft, KeptDraft, SectionTexts } from '../../base/records/drafts.ts';
-import type { DraftSection, ReportSection } from '../../base/records/report.ts';
+import type { ReportSection } from '../../base/records/report.ts';
 import { tidyText } from '../editor/markup.ts';
+import type { OpenReport } from '../editor/openReport.ts';
+import { templateById } from '../editor/state.ts';
 import { asPhrase, dPlain, sentencesOf } from '../language/forms.ts';
 import { saysNormal } from '../placing/normal.ts';
 import { deniesSame } from '../placing/words.ts';
-import type { DraftInput } from './draftRequest.ts';
+import { impressionSource } from './conclusion.ts';
+import { type DraftInput, draftSections } from './draftRequest.ts';
 import { asmCheck, conclusionAt, lines, withoutSentence } from './keptDraft.ts';
-
-export interface MergeInput extends Omit<DraftInput, 'text'> {
-  answer: AssembledDraft;
-  sections: readonly ReportSection[];
-  /** The sections' own text as a first request would carry it. */
-  entries: DraftSection[];
-  /** The text that was drafted from, and the whole free dictation. */
-  selected: string;
-  raw: string;
-  /** The description's fingerprint with this draft in place. */
-  fingerprint(draft: KeptDraft): string;
-}
 
 /** An addition makes them longer. */
 const LISTS = ['unclear', 'suggestions', 'removed', 'doubts', 'fixed'] as const;
 
 const includesLines = (text: string, part: string) => `\n${text}\n`.includes(`\n${part}\n`);
 
-/** A conclusion of the doctor's own is never replaced. Answers whether the one that stands now was generated. */
-function settleConclusion(draft: KeptDraft, { answer, kept, sections, entries, fromSections }: MergeInput): boolean {
-  const generated = Boolean(answer.generatedConclusion);
+/** A conclusion of the doctor's own is never replaced. `previous` stood there. Answers whether the one that stands now was generated. */
+function settleConclusion(
+  draft: KeptDraft,
+  { secs, generatedConclusion }: AssembledDraft,
+  kept: DraftInput['kept'],
+  sections: readonly ReportSection[],
+  previous: string,
+): boolean {
+  const generated = Boolean(generatedConclusion);
   const at = conclusionAt(sections);
-  const fresh = answer.secs[at] && draft.secs[at];
-  if (!fresh || fromSections) return generated;
+  const fresh = secs[at] && draft.secs[at];
+  if (!fresh) return generated;
 
-  const inKept = kept?.secs[at];
-  const previous = inKept ?? (entries[at]!.own ? entries[at]!.x : '');
   const inserted = kept?.impressionInput ?? sections[at]!.impressionInput;
-  const edited = Boolean(inserted && (inKept === undefined ? sections[at] : kept)?.impressionEdited);
+  const edited = Boolean(inserted && (kept?.secs[at] === undefined ? sections[at] : kept)?.impressionEdited);
 
   if (generated && previous && (!inserted || edited)) {
     draft.secs[at] = previous;
@@ -50,7 +45,7 @@ function settleConclusion(draft: KeptDraft, { answer, kept, sections, entries, f
   return generated;
 }
 
-function mergedExtras({ answer: { ext }, kept }: MergeInput): KeptDraft['ext'] {
+function mergedExtras({ ext }: AssembledDraft, kept: DraftInput['kept']): KeptDraft['ext'] {
   if (!ext || !kept) return ext ?? kept?.ext ?? {};
   const earlier = kept.ext.std?.filter(({ id }) => !ext.std?.some((wording) => wording.id === id)) ?? [];
   // The index that the program computed earlier must not come to count as a number that nobody said.
@@ -63,7 +58,7 @@ function mergedExtras({ answer: { ext }, kept }: MergeInput): KeptDraft['ext'] {
 }
 
 /** An addition keeps what the doctor had typed, and that stays his own. */
-const madeTexts = (secs: SectionTexts, kept: MergeInput['kept']): SectionTexts =>
+const madeTexts = (secs: SectionTexts, kept: DraftInput['kept']): SectionTexts =>
   Object.fromEntries(
     Object.entries(secs).map(([index, text]) => {
       const [earlier, made] = [kept?.secs[+index], kept?.made?.[+index]];
@@ -83,7 +78,7 @@ function withoutRepeats(text: string, earlier: string): string {
 }
 
 /** What the doctor says later takes the place of a norm that can't stand beside it. `earlier` holds what the doctor had said in each section before the draft was made or extended. */
-function replaceContradicted(draft: KeptDraft, sections: MergeInput['sections'], earlier: readonly string[]): void {
+function replaceContradicted(draft: KeptDraft, sections: readonly ReportSection[], earlier: readonly string[]): void {
   const addedIn = (at: number) => {
     const old = sentencesOf(earlier[at] ?? '');
     return sentencesOf(draft.secs[at] ?? '').filter((text) => !old.includes(text));
@@ -110,15 +105,22 @@ function replaceContradicted(draft: KeptDraft, sections: MergeInput['sections'],
     }
 }
 
-export function mergeAnswer(input: MergeInput): KeptDraft {
-  const { answer, kept, entries, selected, raw, fingerprint } = input;
+/** `selected` is what the answer was made from, `kept` the draft that it extends. */
+export function mergeAnswer(
+  report: OpenReport,
+  answer: AssembledDraft,
+  { text: selected, kept, fromSections }: DraftInput,
+): KeptDraft {
+  const { sections } = report;
+  const raw = report.raw.trim();
+  const entries = draftSections(report, templateById(report.tpl));
   const earlier = entries.map(({ own, x }, i) => kept?.secs[i] ?? (own ? x : ''));
   const fresh = (text: string, at: number) =>
-    input.fromSections || entries[at]?.k ? text : withoutRepeats(text, earlier[at] ?? '');
+    fromSections || entries[at]?.k ? text : withoutRepeats(text, earlier[at] ?? '');
   const lists = LISTS.map((name) => [name, [...(kept?.[name] ?? []), ...(answer[name] ?? [])]]);
   // As an editor will give it back, or the first look at the screen would count as a change of the description.
   const texts = Object.entries(answer.secs).map(([index, text]) => [index, tidyText(fresh(text, +index))]);
-  const keptConclusionFits = !kept?.ownConcl || kept.impressionInput === fingerprint(kept);
+  const keptConclusionFits = !kept?.ownConcl || kept.impressionInput === impressionSource(report, kept);
 
   const draft: KeptDraft = {
     secs: { ...kept?.secs, ...Object.fromEntries(texts) },
@@ -132,7 +134,7 @@ export function mergeAnswer(input: MergeInput): KeptDraft {
     warn: {},
     std: [],
     miss: [],
-    ext: mergedExtras(input),
+    ext: mergedExtras(answer, kept),
     base: entries.map((entry, i) => (kept?.secs[i] !== undefined && kept.base?.[i]) || entry),
     said: kept ? (kept.said === kept.rawBase ? raw : lines(kept.said, selected)) : selected,
     rawBase: raw,
@@ -141,10 +143,12 @@ export function mergeAnswer(input: MergeInput): KeptDraft {
     impressionInput: kept?.impressionInput,
     impressionEdited: kept?.impressionEdited ?? false,
   };
-  if (settleConclusion(draft, input))
-    Object.assign(draft, { impressionInput: fingerprint(draft), impressionEdited: false });
+  const isGenerated = fromSections
+    ? answer.generatedConclusion
+    : settleConclusion(draft, answer, kept, sections, earlier[conclusionAt(sections)] ?? '');
+  if (isGenerated) Object.assign(draft, { impressionInput: impressionSource(report, draft), impressionEdited: false });
 
-  if (!input.fromSections) replaceContradicted(draft, input.sections, earlier);
+  if (!fromSections) replaceContradicted(draft, sections, earlier);
   draft.made = madeTexts(draft.secs, kept);
   asmCheck(draft);
   // The answer was compared while the replaced sentences still stood beside the new ones.

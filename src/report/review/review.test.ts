@@ -6,6 +6,7 @@ import { previewText } from '../cloud/previewText.ts';
 import { takePhrase } from '../dictation/intake.ts';
 import { newReport, noVoice } from '../editor/openReport.ts';
 import { readKeptDraft } from '../editor/savedDraft.ts';
+import { panel } from '../editor/state.ts';
 import { asmCheck, suggestionOffset, swapVariant } from './keptDraft.ts';
 import { mergeAnswer } from './merge.ts';
 
@@ -23,31 +24,18 @@ test.each<[string, string, Partial<ReportSection>, boolean, string]>([
   ['a dictated one is not added twice', 'Киста.\nСтеатоз.', {}, false, 'Киста.\nСтеатоз.'],
   ['a dictated one replaces what it denies', 'Патологии не выявлено. Стеатоз.', {}, false, 'Стеатоз.\nКиста.'],
 ])('the conclusion: %s', (_name, own, marks, generated, wanted) => {
-  const { secs } = mergeAnswer({
-    answer: { secs: { 0: 'Киста.' }, unclear: [], ...(generated && { generatedConclusion: true }) },
-    kept: null,
-    sections: [{ t: 'Заключение', k: 'concl', said: own, tpl: '', off: false, ...marks }],
-    entries: [{ t: 'Заключение', k: 'concl', x: own, own: true }],
-    fromSections: false,
-    selected: 'киста',
-    raw: 'киста',
-    fingerprint: () => 'new',
-  });
+  const sections = [{ t: 'Заключение', k: 'concl' as const, said: own, tpl: '', off: false, ...marks }];
+  const answer = { secs: { 0: 'Киста.' }, unclear: [], ...(generated && { generatedConclusion: true as const }) };
+  const { secs } = mergeAnswer({ ...newReport(), sections, raw: 'киста' }, answer, { text: 'киста' });
   expect(secs[0]).toBe(wanted);
 });
 
 test('a phrase that was dictated once more does not stand twice', () => {
   const own = 'Печень не увеличена. Киста 14 мм.';
-  const { secs } = mergeAnswer({
-    answer: { secs: { 0: `${own}\nКиста 14 мм.\nГемангиома 9 мм.` }, unclear: [] },
-    kept: null,
-    sections: [{ t: 'Печень', said: own, tpl: '', off: true }],
-    entries: [{ t: 'Печень', x: own, own: true }],
-    fromSections: false,
-    selected: 'киста 14 мм\nгемангиома 9 мм',
-    raw: 'киста 14 мм\nгемангиома 9 мм',
-    fingerprint: () => '',
-  });
+  const sections = [{ t: 'Печень', said: own, tpl: '', off: true }];
+  const raw = 'киста 14 мм\nгемангиома 9 мм';
+  const answer = { secs: { 0: `${own}\nКиста 14 мм.\nГемангиома 9 мм.` }, unclear: [] };
+  const { secs } = mergeAnswer({ ...newReport(), sections, raw }, answer, { text: raw });
   expect(secs[0]).toBe(`${own}\nГемангиома 9 мм.`);
 });
 
@@ -70,18 +58,12 @@ test.each([
 });
 
 test('what the doctor types into a draft raises no warning, also after an addition', () => {
-  const entries = [{ t: 'Печень', x: 'Не увеличена.', own: false }];
-  const merged = (kept: KeptDraft | null, said: string, text: string) =>
-    mergeAnswer({
-      answer: { secs: { 0: text }, unclear: [] },
-      kept,
-      sections: [{ t: 'Печень', said: '', tpl: '', off: false }],
-      entries,
-      fromSections: false,
-      selected: said,
-      raw: [kept?.said, said].filter(Boolean).join('\n'),
-      fingerprint: () => '',
-    });
+  const template = { id: 't', group: '', name: '', sections: [{ t: 'Печень', x: 'Не увеличена.' }] };
+  panel.templates = [template];
+  const merged = (kept: KeptDraft | null, text: string, written: string) => {
+    const raw = [kept?.said, text].filter(Boolean).join('\n');
+    return mergeAnswer({ ...newReport(template), raw }, { secs: { 0: written }, unclear: [] }, { text, kept });
+  };
   const draft = merged(null, 'киста 14 мм', 'Киста 14 мм.');
   draft.secs[0] = 'Простая киста 14 мм, ранее 10 мм.';
   asmCheck(draft);
