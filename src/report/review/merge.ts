@@ -3,6 +3,7 @@ import type { AssembledDraft, KeptDraft, SectionTexts } from '../../base/records
 import type { ReportSection } from '../../base/records/report.ts';
 import { tidyText } from '../editor/markup.ts';
 import type { OpenReport } from '../editor/openReport.ts';
+import { readKeptDraft } from '../editor/savedDraft.ts';
 import { templateById } from '../editor/state.ts';
 import { asPhrase, dPlain, sentencesOf } from '../language/forms.ts';
 import { saysNormal } from '../placing/normal.ts';
@@ -16,11 +17,14 @@ const LISTS = ['unclear', 'suggestions', 'removed', 'doubts', 'fixed'] as const;
 
 const includesLines = (text: string, part: string) => `\n${text}\n`.includes(`\n${part}\n`);
 
-/** A conclusion of the doctor's own is never replaced. `previous` stood there. Answers whether the one that stands now was generated. */
+/**
+ * A conclusion of the doctor's own is never replaced. `previous` stood there. Answers whether the one that stands now was
+ * generated.
+ */
 function settleConclusion(
   draft: KeptDraft,
   { secs, generatedConclusion }: AssembledDraft,
-  kept: DraftInput['kept'],
+  kept: KeptDraft,
   sections: readonly ReportSection[],
   previous: string,
 ): boolean {
@@ -29,8 +33,8 @@ function settleConclusion(
   const fresh = secs[at] && draft.secs[at];
   if (!fresh) return generated;
 
-  const inserted = kept?.impressionInput ?? sections[at]!.impressionInput;
-  const edited = Boolean(inserted && (kept?.secs[at] === undefined ? sections[at] : kept)?.impressionEdited);
+  const inserted = kept.impressionInput ?? sections[at]!.impressionInput;
+  const edited = Boolean(inserted && (kept.secs[at] === undefined ? sections[at] : kept)?.impressionEdited);
 
   if (generated && previous && (!inserted || edited)) {
     draft.secs[at] = previous;
@@ -58,10 +62,10 @@ function mergedExtras({ ext }: AssembledDraft, kept: DraftInput['kept']): KeptDr
 }
 
 /** An addition keeps what the doctor had typed, and that stays his own. */
-const madeTexts = (secs: SectionTexts, kept: DraftInput['kept']): SectionTexts =>
+const madeTexts = (secs: SectionTexts, kept: KeptDraft): SectionTexts =>
   Object.fromEntries(
     Object.entries(secs).map(([index, text]) => {
-      const [earlier, made] = [kept?.secs[+index], kept?.made?.[+index]];
+      const [earlier, made] = [kept.secs[+index], kept.made?.[+index]];
       if (earlier === undefined || made === undefined || made === earlier) return [index, text];
       const known = sentencesOf(earlier);
       return [index, lines(made, ...sentencesOf(text).filter((sentence) => !known.includes(sentence)))];
@@ -77,7 +81,10 @@ function withoutRepeats(text: string, earlier: string): string {
   return repeated.length ? earlier + added.replace(/\s*\n\s*/g, '\n') : text;
 }
 
-/** What the doctor says later takes the place of a norm that can't stand beside it. `earlier` holds what the doctor had said in each section before the draft was made or extended. */
+/**
+ * What the doctor says later takes the place of a norm that can't stand beside it. `earlier` holds what he had said in each
+ * section before the draft was made or extended.
+ */
 function replaceContradicted(draft: KeptDraft, sections: readonly ReportSection[], earlier: readonly string[]): void {
   const addedIn = (at: number) => {
     const old = sentencesOf(earlier[at] ?? '');
@@ -105,43 +112,39 @@ function replaceContradicted(draft: KeptDraft, sections: readonly ReportSection[
     }
 }
 
-/** `selected` is what the answer was made from, `kept` the draft that it extends. */
-export function mergeAnswer(
-  report: OpenReport,
-  answer: AssembledDraft,
-  { text: selected, kept, fromSections }: DraftInput,
-): KeptDraft {
+/** What the first answer extends. */
+const EMPTY: KeptDraft = { ...readKeptDraft({ secs: {} })!, checked: true, local: true };
+
+/** `input` is what the answer was made from. */
+export function mergeAnswer(report: OpenReport, answer: AssembledDraft, input: DraftInput): KeptDraft {
+  const { text: selected, fromSections } = input;
+  const kept = input.kept ?? EMPTY;
   const { sections } = report;
   const raw = report.raw.trim();
   const entries = draftSections(report, templateById(report.tpl));
-  const earlier = entries.map(({ own, x }, i) => kept?.secs[i] ?? (own ? x : ''));
+  const earlier = entries.map(({ own, x }, i) => kept.secs[i] ?? (own ? x : ''));
   const fresh = (text: string, at: number) =>
     fromSections || entries[at]?.k ? text : withoutRepeats(text, earlier[at] ?? '');
-  const lists = LISTS.map((name) => [name, [...(kept?.[name] ?? []), ...(answer[name] ?? [])]]);
+  const lists = LISTS.map((name) => [name, [...kept[name], ...(answer[name] ?? [])]]);
   // As an editor will give it back, or the first look at the screen would count as a change of the description.
   const texts = Object.entries(answer.secs).map(([index, text]) => [index, tidyText(fresh(text, +index))]);
-  const keptConclusionFits = !kept?.ownConcl || kept.impressionInput === impressionSource(report, kept);
+  const keptConclusionFits = !kept.ownConcl || kept.impressionInput === impressionSource(report, kept);
 
   const draft: KeptDraft = {
-    secs: { ...kept?.secs, ...Object.fromEntries(texts) },
+    ...kept,
+    secs: { ...kept.secs, ...Object.fromEntries(texts) },
     ...(Object.fromEntries(lists) as Pick<KeptDraft, (typeof LISTS)[number]>),
-    attention: [...new Set([...(kept?.attention ?? []), ...(answer.attention ?? [])])],
-    replaced: [...(kept?.replaced ?? [])],
+    attention: [...new Set([...kept.attention, ...(answer.attention ?? [])])],
+    replaced: [...kept.replaced],
     aside: answer.aside ?? [],
-    concl: answer.concl && keptConclusionFits ? lines(kept?.ownConcl, answer.concl) : '',
-    checked: Boolean(answer.checked) && (kept?.checked ?? true),
-    local: Boolean(answer.local) && (kept?.local ?? true),
-    warn: {},
-    std: [],
-    miss: [],
-    ext: mergedExtras(answer, kept),
-    base: entries.map((entry, i) => (kept?.secs[i] !== undefined && kept.base?.[i]) || entry),
-    said: kept ? (kept.said === kept.rawBase ? raw : lines(kept.said, selected)) : selected,
+    concl: answer.concl && keptConclusionFits ? lines(kept.ownConcl, answer.concl) : '',
+    checked: Boolean(answer.checked) && kept.checked,
+    local: Boolean(answer.local) && kept.local,
+    ext: mergedExtras(answer, input.kept),
+    base: entries.map((entry, i) => (kept.secs[i] !== undefined && kept.base?.[i]) || entry),
+    said: kept.said === kept.rawBase ? raw : lines(kept.said, selected),
     rawBase: raw,
-    speechParts: [...(kept ? (kept.speechParts.length ? kept.speechParts : [kept.said]) : []), selected],
-    ownConcl: kept?.ownConcl,
-    impressionInput: kept?.impressionInput,
-    impressionEdited: kept?.impressionEdited ?? false,
+    speechParts: [...(kept.speechParts.length ? kept.speechParts : [kept.said]), selected].filter(Boolean),
   };
   const isGenerated = fromSections
     ? answer.generatedConclusion
@@ -152,7 +155,7 @@ export function mergeAnswer(
   draft.made = madeTexts(draft.secs, kept);
   asmCheck(draft);
   // The answer was compared while the replaced sentences still stood beside the new ones.
-  const isReplaced = draft.replaced.length > (kept?.replaced.length ?? 0);
+  const isReplaced = draft.replaced.length > kept.replaced.length;
   if (answer.warn?.meaning && !draft.local && !draft.warn.meaning && !isReplaced)
     draft.warn = { ...draft.warn, meaning: true, review: answer.warn.review, routes: answer.warn.routes };
   return draft;

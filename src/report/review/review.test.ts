@@ -4,6 +4,7 @@ import type { KeptDraft } from '../../base/records/drafts.ts';
 import type { ReportSection } from '../../base/records/report.ts';
 import { previewText } from '../cloud/previewText.ts';
 import { takePhrase } from '../dictation/intake.ts';
+import { htmlOf } from '../editor/markup.ts';
 import { newReport, noVoice } from '../editor/openReport.ts';
 import { readKeptDraft } from '../editor/savedDraft.ts';
 import { panel } from '../editor/state.ts';
@@ -37,6 +38,16 @@ test('a phrase that was dictated once more does not stand twice', () => {
   const answer = { secs: { 0: `${own}\nКиста 14 мм.\nГемангиома 9 мм.` }, unclear: [] };
   const { secs } = mergeAnswer({ ...newReport(), sections, raw }, answer, { text: raw });
   expect(secs[0]).toBe(`${own}\nГемангиома 9 мм.`);
+});
+
+test('what an analysis program put into a draft keeps its source when the draft is extended', () => {
+  const text = 'Диаметр 48 мм.';
+  const markup = { 0: htmlOf([{ source: 'aorta', given: text, text }]) };
+  const kept = readKeptDraft({ secs: { 0: text }, markup })!;
+  const sections = ['Аорта', 'Печень'].map((t) => ({ t, said: '', tpl: '', off: false }));
+  const answer = { secs: { 1: 'Киста.' }, unclear: [] };
+  const asm = mergeAnswer({ ...newReport(), sections, asm: kept }, answer, { text: 'киста', kept });
+  expect(asm).toMatchObject({ secs: { 0: text, 1: 'Киста.' }, markup });
 });
 
 test('a swap changes only the doubted words, and a second one brings them back', () => {
