@@ -1,9 +1,9 @@
 /** Dictation in the report panel: from the microphone to the engine, and its phrases into the report. */
+import { isAtHand } from '../editor/panelStudy.ts';
 import './dictation.css';
 import type { DictationEnd, RecognisedText } from '../../base/records/speech.ts';
 import { loadPref } from '../../kit/preferences/preferences.ts';
 import { setTyping } from '../../kit/unsavedWork.ts';
-import { isAtHand } from '../editor/atHand.ts';
 import { extensions, onPanelChange } from '../editor/extensions.ts';
 import { heard } from '../editor/heard.ts';
 import { isFree, isSimple, panel, SETTINGS, type StudyReport } from '../editor/state.ts';

@@ -131,13 +131,14 @@ function editable(report: OpenReport): OpenReport {
   };
 }
 
-/** Changes a report by its records: `edit` writes into a copy of them. */
-export function change(held: StudyReport, edit: (report: OpenReport) => void, by?: By): void {
+/** Changes a report by its records: `edit` writes into a copy of them. Gives what `edit` answers. */
+export function change<R>(held: StudyReport, edit: (report: OpenReport) => R, by?: By): R {
   const report = editable(recordsOf(held.state.doc));
-  edit(report);
+  const answer = edit(report);
   const { tr } = held.state;
   writeRecords(tr, report);
   send(held, tr, by);
+  return answer;
 }
 
 /** Another window's text is no step of this one, and the steps before would bring back what stood there before it. */

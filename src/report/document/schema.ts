@@ -4,7 +4,7 @@
  */
 import { Fragment, type Mark, type Node, Schema } from 'prosemirror-model';
 import type { Markup } from '../../base/records/report.ts';
-import { exactText, htmlOf, htmlOfRead, isPassage, type Passage, type Piece } from '../editor/markup.ts';
+import { addText, exactText, htmlOf, htmlOfRead, isPassage, type Passage, type Piece } from '../editor/markup.ts';
 
 /** The texts of a section. */
 export type Part = 'title' | 'said' | 'draft' | 'ready';
@@ -104,7 +104,7 @@ function addNode(pieces: Piece[], node: Node): void {
   const passage = node.marks[0]?.attrs as Omit<Passage, 'text'> | undefined;
   const piece = (node.attrs.piece as Piece | undefined) ?? (passage ? { ...passage, text } : text);
   const last = pieces.at(-1) ?? '';
-  if (typeof last === 'string' && typeof piece === 'string') pieces.splice(-1, 1, last + piece);
+  if (typeof piece === 'string') addText(pieces, piece);
   else if (isPassage(last) && isPassage(piece) && last.source === piece.source && last.given === piece.given)
     pieces.splice(-1, 1, { ...last, text: last.text + text });
   else pieces.push(piece);

@@ -94,7 +94,8 @@ const readPassage = (element: Element): Passage => ({
   text: exactText(readInto([], element)),
 });
 
-function addText(pieces: Piece[], text: string): void {
+/** Texts that follow each other become one. */
+export function addText(pieces: Piece[], text: string): void {
   const last = pieces.at(-1);
   if (typeof last === 'string') pieces.splice(-1, 1, last + text);
   else pieces.push(text);
@@ -119,15 +120,11 @@ function readInto(pieces: Piece[], parent: Node): Piece[] {
 }
 
 /** Parsed where nothing in it loads or runs. */
-const storedPieces = memoizeByText((markup): readonly Piece[] => {
+export const piecesOf = memoizeByText((markup): readonly Piece[] => {
   const inert = document.createElement('template');
   inert.innerHTML = markup;
   return readInto([], inert.content);
 });
-
-/** Of what stands in an element, or of stored markup. */
-export const piecesOf = (source: Node | Markup): readonly Piece[] =>
-  typeof source === 'string' ? storedPieces(source) : readInto([], source);
 
 function slotHtml(slot: Slot): Markup {
   const measured = slot.vals.length > 0;
@@ -172,14 +169,14 @@ export const htmlOf = (pieces: readonly Piece[]): Markup => pieces.map(pieceHtml
 /** Nobody has to parse what was written of pieces in their shortest form. */
 export function htmlOfRead(pieces: readonly Piece[]): Markup {
   const markup = htmlOf(pieces);
-  storedPieces.learn(markup, pieces);
+  piecesOf.learn(markup, pieces);
   return markup;
 }
 
 export const markupHtml = (text: TemplateText): Markup => htmlOf(piecesOfTemplate(text));
 
 /** Keeps text, line breaks, slots and choices, and nothing else. */
-export const cleanMarkup = (source: Node | Markup): Markup => htmlOf(piecesOf(source));
+export const cleanMarkup = (markup: Markup): Markup => htmlOf(piecesOf(markup));
 
 /** `notation`: as a template is written. `model`: plain, with the template's own example numbers in braces. */
 export type Reading = 'plain' | 'notation' | 'model';
@@ -206,12 +203,7 @@ export const tidyText = (text: string): string =>
     .replace(/[ \t\r]+\n/g, '\n')
     .trim();
 
-const readAs = (reading: Reading) => (source: Node | Markup) => tidyText(exactText(piecesOf(source), reading));
-const storedTexts = {
-  plain: memoizeByText(readAs('plain')),
-  notation: memoizeByText(readAs('notation')),
-  model: memoizeByText(readAs('model')),
-};
+const readAs = (reading: Reading) => memoizeByText((markup) => tidyText(exactText(piecesOf(markup), reading)));
+const readings = { plain: readAs('plain'), notation: readAs('notation'), model: readAs('model') };
 
-export const textOf = (source: Node | Markup, reading: Reading = 'plain'): string =>
-  typeof source === 'string' ? storedTexts[reading](source) : readAs(reading)(source);
+export const textOf = (markup: Markup, reading: Reading = 'plain'): string => readings[reading](markup);

@@ -7,6 +7,8 @@ import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
 import { app } from '../../viewer/display/app.ts';
 import { currentPatient, shownStudy, studiesInView } from '../../viewer/display/openStudies.ts';
 import type { Shown } from '../../viewer/display/shown.ts';
+import { isOpen } from '../elements/elements.ts';
+import { panel, type StudyReport } from './state.ts';
 
 interface Reported {
   study: string;
@@ -36,6 +38,19 @@ export function panelStudy(): StudyRecord | undefined {
     kept && inView.includes(kept) ? kept : active,
   );
 }
+
+/** Of the report that the panel should show. */
+export const wantedKey = (): string | undefined => {
+  const study = panelStudy();
+  return study && keyOfStudy(study);
+};
+
+/** For whoever had to wait: the panel is open on this report, and the doctor is still reading its study. */
+export const isAtHand = (held: StudyReport): boolean => isOpen() && panel.shown === held && wantedKey() === held.key;
+
+/** What a request to the language model must not hold. */
+export const namesOfPatient = (study = panelStudy()): string =>
+  study ? [study.patientName, study.patientId, study.accession].join(' ') : '';
 
 /** The report of this study is the patient's from now on. */
 export function reportOn(study: string, asked?: true): void {

@@ -1,5 +1,4 @@
 /** What analysis programs put into a report: each source has one result in it, in the section that tells of what was measured. */
-import type { KeptDraft } from '../../base/records/drafts.ts';
 import type { ReportResult, ReportSection, ReportTemplate } from '../../base/records/report.ts';
 import { draftPieces } from '../document/records.ts';
 import { trimmedPieces } from '../language/forms.ts';
@@ -31,27 +30,33 @@ export function sectionOfResult(sections: readonly KnownSection[], about: string
   return at < 0 ? sections.findIndex(({ t }) => t === OTHERS) : at;
 }
 
-/** Every text of the report with its pieces, and how others take their place. */
-function textsOf(report: OpenReport): { pieces: readonly Piece[]; write(pieces: readonly Piece[]): void }[] {
-  const { sections, asm } = report;
-  const drafts = Object.keys(asm?.secs ?? {}).map((i) => ({
+interface Text {
+  /** Index of the section. */
+  at: number;
+  pieces: readonly Piece[];
+  /** Puts others in their place. */
+  write(pieces: readonly Piece[]): void;
+}
+
+/** Every text of the report. That of a section's draft comes before the doctor's own. */
+const textsOf = ({ sections, asm }: Pick<OpenReport, 'sections' | 'asm'>): Text[] => [
+  ...Object.keys(asm?.secs ?? {}).map((i) => ({
+    at: +i,
     pieces: draftPieces(asm!, +i),
-    write: (pieces: readonly Piece[]) => writeDraft(asm!, +i, pieces),
-  }));
-  const own = sections.map((section) => ({
+    write(pieces: readonly Piece[]) {
+      const markup = htmlOf(pieces);
+      asm!.secs[+i] = textOf(markup);
+      asm!.markup = { ...asm!.markup, [i]: markup };
+    },
+  })),
+  ...sections.map((section, at) => ({
+    at,
     pieces: piecesOf(section.said),
     write(pieces: readonly Piece[]) {
       section.said = htmlOf(pieces);
     },
-  }));
-  return [...drafts, ...own];
-}
-
-function writeDraft(draft: KeptDraft, section: number, pieces: readonly Piece[]): void {
-  const markup = htmlOf(pieces);
-  draft.secs[section] = textOf(markup);
-  draft.markup = { ...draft.markup, [section]: markup };
-}
+  })),
+];
 
 const isFrom =
   (source: string) =>
@@ -86,13 +91,10 @@ export function replaceResult(report: OpenReport, result: ReportResult): boolean
 
 /** Adds a result on lines of its own. What follows doesn't run into its last sentence. */
 export function addResult(report: OpenReport, result: ReportResult, at: number): void {
-  const { sections, asm } = report;
-  const isDrafted = asm?.secs[at] !== undefined;
-  const before = trimmedEnd(isDrafted ? draftPieces(asm, at) : piecesOf(sections[at]!.said));
+  const { pieces, write } = textsOf(report).find((text) => text.at === at)!;
+  const before = trimmedEnd(pieces);
   const { source, text } = result;
-  const pieces = [...before, ...(before.length ? ['\n'] : []), { source, given: text, text }, '\n'];
-  if (isDrafted) writeDraft(asm, at, pieces);
-  else sections[at]!.said = htmlOf(pieces);
+  write([...before, ...(before.length ? ['\n'] : []), { source, given: text, text }, '\n']);
   report.results = withResult(report, result);
 }
 
@@ -144,7 +146,8 @@ export function withResultsSaid<R extends JudgedReport>(
   const { sections, asm } = report;
   const sourceOf = ({ t }: ReportSection) => template?.sections.find((section) => section.t === t);
   const known = sections.map((section) => ({ ...section, x: sourceOf(section)?.x ?? '' }));
-  const pieces = sections.map(({ said }, i) => (asm?.secs[i] === undefined ? piecesOf(said) : draftPieces(asm, i)));
+  const written = textsOf(report);
+  const pieces = sections.map((_, i) => written.find(({ at }) => at === i)!.pieces);
   const texts = pieces.map((all) => tidyText(exactText(all.filter((piece) => !isPassage(piece)))));
   const ties = new Map<string, string[]>();
   for (const { source, finds } of results) {

@@ -93,7 +93,6 @@ async function join(held: StudyReport): Promise<boolean> {
 export function takeOther(held: StudyReport, report: OpenReport): void {
   takeOver(held, report);
   if (held !== panel.shown) return;
-  drawSections();
   renderTemplateName();
   reportEvents.emit('replaced', held.report);
   publishCurrent();

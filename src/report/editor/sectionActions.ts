@@ -8,8 +8,7 @@ import { reportEvents } from './extensions.ts';
 import { withoutPerson } from './foreignText.ts';
 import { isTemplateOut, judgedTemplate } from './leaving.ts';
 import { markupHtml, type Piece, piecesOf, textOf } from './markup.ts';
-import { namesOfPatient } from './namesOfPatient.ts';
-import { panelStudy } from './panelStudy.ts';
+import { namesOfPatient } from './panelStudy.ts';
 import { sectionAt, setActive, templateTextOf } from './sections.ts';
 import { isBlank, slotText } from './slot.ts';
 import { panel } from './state.ts';
@@ -86,7 +85,7 @@ function click(event: MouseEvent): void {
 }
 
 function pastedText(given: string): string {
-  const { text, removed, concluded } = withoutPerson(given, namesOfPatient(panelStudy()));
+  const { text, removed, concluded } = withoutPerson(given, namesOfPatient());
   if (removed.length)
     tell(
       concluded ? 'Заключение о другом пациенте не вставлено.' : '',

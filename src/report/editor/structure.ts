@@ -4,6 +4,7 @@ import { contentOf } from '../document/schema.ts';
 import { caret, placeOf } from '../document/view.ts';
 import { DRAFT_FIRST, tell } from '../elements/elements.ts';
 import { TITLES } from '../plainReport.ts';
+import type { OpenReport } from './openReport.ts';
 import { drawSections, reveal, sectionBlock } from './sections.ts';
 import { BLANK_SLOT } from './slot.ts';
 import { isDrafted, panel, shownReport } from './state.ts';
@@ -13,16 +14,17 @@ export function setEditing(on: boolean): void {
   drawSections();
 }
 
+/** The history names sections by their place. */
+function moveLog(report: OpenReport, from: number, by: number): void {
+  report.log = report.log.map((entry) => (entry.sec >= from ? { ...entry, sec: entry.sec + by } : entry));
+}
+
 export function removeSection(index: number): void {
-  const report = shownReport();
-  if (!report?.sections[index] || report.asm || !panel.editing) return;
   if (panel.active > index) panel.active--;
-  change(panel.shown!, (changed) => {
-    changed.sections.splice(index, 1);
-    // The history names sections by their place.
-    changed.log = changed.log
-      .filter(({ sec }) => sec !== index)
-      .map((entry) => (entry.sec > index ? { ...entry, sec: entry.sec - 1 } : entry));
+  change(panel.shown!, (report) => {
+    report.sections.splice(index, 1);
+    report.log = report.log.filter(({ sec }) => sec !== index);
+    moveLog(report, index, -1);
   });
 }
 
@@ -34,7 +36,7 @@ export function addSection(): void {
   const index = closing < 0 ? report.sections.length : closing;
   change(panel.shown!, (changed) => {
     changed.sections.splice(index, 0, { t: TITLES.added, said: '', tpl: '', off: false });
-    changed.log = changed.log.map((entry) => (entry.sec >= index ? { ...entry, sec: entry.sec + 1 } : entry));
+    moveLog(changed, index, 1);
   });
   Object.assign(panel, { active: index, chosen: true });
   drawSections();

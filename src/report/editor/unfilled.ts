@@ -6,7 +6,7 @@
  */
 import { WORD_END, WORD_START } from '../../base/wordEdges.ts';
 import { resemblesFinding } from '../placing/normal.ts';
-import { type Choice, exactText, isChoice, isSlot, type Piece, tidyText } from './markup.ts';
+import { addText, type Choice, exactText, isChoice, isSlot, type Piece, tidyText } from './markup.ts';
 import { isFilled, type Slot, unitOf } from './slot.ts';
 
 export interface Settled {
@@ -217,11 +217,9 @@ function tidied(pieces: Piece[]): Piece[] {
   const text = exactText(pieces);
   if (!/[\p{L}\d]/u.test(text)) return [];
   const joined: Piece[] = [];
-  for (const piece of pieces) {
-    const last = joined.at(-1);
-    if (typeof piece === 'string' && typeof last === 'string') joined[joined.length - 1] = last + piece;
+  for (const piece of pieces)
+    if (typeof piece === 'string') addText(joined, piece);
     else joined.push(piece);
-  }
   return joined.map((piece, i) => {
     if (typeof piece !== 'string') return piece;
     const marked = piece

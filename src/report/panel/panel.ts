@@ -22,18 +22,20 @@ import { startSectionActions } from '../editor/sectionActions.ts';
 import { reveal } from '../editor/sections.ts';
 import { panel, SETTINGS } from '../editor/state.ts';
 import { startStruckText } from '../editor/struckText.ts';
+import { addSection, addSlot, setEditing } from '../editor/structure.ts';
 import { startUndoKeys, undoLast } from '../editor/undo.ts';
+import { action } from '../elements/dialogs.ts';
 import { isDetached, isOpen, isTypedInto, leaveField, panelWindow, tell, ui } from '../elements/elements.ts';
 import { closeReportMenu } from '../elements/menu.ts';
 import { startHistory } from '../history/history.ts';
 import { plainText } from '../plainReport.ts';
 import { startDrafts } from '../review/drafts.ts';
+import { saveAsTemplate } from '../templates/ownTemplates.ts';
 import { pasteKeyProblem } from '../templates/pasteSettings.ts';
 import { canRestart, restart } from '../templates/startAnew.ts';
 import { openTemplates } from '../templates/templatesWindow.ts';
 import { drawFramesButton, pickFrames } from '../word/framePicker.ts';
 import { drawWordButton, openInWord } from '../word/openInWord.ts';
-import { fillEditBar } from './editBar.ts';
 import { layOut } from './layout.ts';
 import { drawMode, modeChanged, switchAssistant } from './modes.ts';
 import { startMoreMenu } from './moreMenu.ts';
@@ -144,7 +146,12 @@ function startControls(): void {
     reportEvents.on(event, drawControls);
   // Key images come and go in the notes.
   ui.root.addEventListener('pointerenter', drawFramesButton);
-  fillEditBar();
+  ui.editBar.append(
+    action('+ Раздел', addSection),
+    action('+ Место для числа', addSlot),
+    action('Сохранить как свой…', saveAsTemplate, 'rep-first'),
+    action('Готово', () => setEditing(false), 'primary'),
+  );
   renderAuto();
 }
 

@@ -2,7 +2,6 @@
 import type { StudyRecord } from '../../base/records/series.ts';
 import type { FollowedResult, ResultOrigin } from '../addToReport.ts';
 import { change } from '../document/changes.ts';
-import type { OpenReport } from '../editor/openReport.ts';
 import { addResult, replaceResult, sectionOfResult } from '../editor/results.ts';
 import { saveNow } from '../editor/saving.ts';
 import { setActive, templateTextOf } from '../editor/sections.ts';
@@ -13,12 +12,7 @@ import { reportOf } from './opening.ts';
 /** A corrected result takes the place of the one that the same source gave before, however long ago. */
 export function putResult(held: StudyReport, text: string, { section, about, source, finds }: ResultOrigin): void {
   const result = { source, finds, text: text.trim() };
-  let isKnown = false;
-  const correct = (report: OpenReport) => {
-    isKnown = replaceResult(report, result);
-  };
-  change(held, correct, 'program');
-  if (isKnown) return;
+  if (change(held, (report) => replaceResult(report, result), 'program')) return;
   const known = held.report.sections.map((one) => ({ ...one, x: templateTextOf(one) }));
   const at = sectionOfResult(known, about, section);
   if (at >= 0) setActive(at, { quiet: true, chosen: false });
@@ -35,14 +29,10 @@ export async function followResult(
   const held = await reportOf(study);
   const known = held.report.results.find((one) => one.source === source);
   if (!known) return 'none';
-  if (known.text === text.trim()) return 'same';
+  const result = { source, finds, text: text.trim() };
+  if (known.text === result.text) return 'same';
   if (known.text !== was.trim()) return 'other';
-  let isFound = false;
-  const correct = (report: OpenReport) => {
-    isFound = replaceResult(report, { source, finds, text: text.trim() });
-  };
-  change(held, correct, 'program');
-  if (!isFound) return 'none';
+  if (!change(held, (report) => replaceResult(report, result), 'program')) return 'none';
   if (held === panel.shown) tell('Результат в описании изменён вслед за расчётом');
   // The window may be closing.
   await saveNow();

@@ -2,8 +2,8 @@
 import type { KeptDraft } from '../../base/records/drafts.ts';
 import type { DraftRequest, DraftSection, ReportTemplate } from '../../base/records/report.ts';
 import type { SeriesRecord, StudyRecord } from '../../base/records/series.ts';
-import { namesOfPatient } from '../editor/namesOfPatient.ts';
 import { headingOf, type OpenReport, type Voice } from '../editor/openReport.ts';
+import { namesOfPatient } from '../editor/panelStudy.ts';
 import { judgeTemplate, withoutStruck } from '../editor/readyText.ts';
 import { enteredText, secPlain } from '../editor/sectionText.ts';
 import { templateLabel } from '../editor/templateLabel.ts';

@@ -6,9 +6,8 @@ import { change } from '../document/changes.ts';
 import { autotexts, storeAutotexts } from '../editor/autotexts.ts';
 import { judgedTemplate } from '../editor/leaving.ts';
 import { textOf } from '../editor/markup.ts';
-import { namesOfPatient } from '../editor/namesOfPatient.ts';
 import { headingOf } from '../editor/openReport.ts';
-import { panelStudy } from '../editor/panelStudy.ts';
+import { namesOfPatient } from '../editor/panelStudy.ts';
 import { renderTemplateName } from '../editor/sections.ts';
 import { fetchTemplates, panel, SETTINGS, shownReport, shownTemplate } from '../editor/state.ts';
 import { askText, confirm } from '../elements/dialogs.ts';
@@ -65,7 +64,7 @@ export const saveAsTemplate = telling(NOT_STORED, async () => {
   const [report, source] = [shownReport(), shownTemplate()];
   if (!report?.sections.length) return;
   const judged = judgedTemplate();
-  const patient = namesOfPatient(panelStudy());
+  const patient = namesOfPatient();
   const sections = report.sections.map((section, i) => ({
     ...headingOf(section),
     x: sectionTemplate(section, report.asm?.secs[i], judged[i]!, patient),

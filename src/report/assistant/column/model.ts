@@ -4,8 +4,7 @@ import { el } from '../../../kit/dom.ts';
 import { loadPref, savePref } from '../../../kit/preferences/preferences.ts';
 import { canUseCloud } from '../../cloud/availability.ts';
 import { gate } from '../../cloud/consent.ts';
-import { namesOfPatient } from '../../editor/namesOfPatient.ts';
-import { panelStudy } from '../../editor/panelStudy.ts';
+import { namesOfPatient } from '../../editor/panelStudy.ts';
 import { panel, shownTemplate } from '../../editor/state.ts';
 import { action, answers, openBox } from '../../elements/dialogs.ts';
 import { tell, ui } from '../../elements/elements.ts';
@@ -43,7 +42,7 @@ export const about = ({ region, pathology }: Finding) => ({
   region: region.region,
   p: pathology.id,
   study: panel.shown?.uid ?? '',
-  patient: namesOfPatient(panelStudy()),
+  patient: namesOfPatient(),
 });
 
 /** Asks again once the doctor has seen what will be sent, and agrees. A failed request counts as no answer. */
