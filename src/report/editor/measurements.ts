@@ -74,10 +74,9 @@ export function insertLast(): void {
   }
   shown.waiting = null;
   drawWaiting();
-  const size = measureText(waiting);
   const slot = measuredSlot(waiting);
   if (joinsPhrase) addToPhrase(slot);
-  else if (isDrafted() || caret === 'text' || !sizeIntoSections(size, slot))
-    insertText(size, { atCaret: caret !== undefined, pieces: [slot] });
+  else if (isDrafted() || caret === 'text' || !sizeIntoSections(slot))
+    insertText(slot, { atCaret: caret !== undefined });
   reveal(sectionBlock());
 }

@@ -67,10 +67,12 @@ export function fileOf(report: OpenReport): ReportFile {
 }
 
 // A file may have been edited by hand or written by another version: what is wrong in it is left out, the rest stays.
-const soundOnes = <T>(schema: v.GenericSchema<unknown, T>, list: unknown): T[] =>
-  (Array.isArray(list) ? list : [])
-    .map((one) => v.safeParse(schema, one))
-    .flatMap((read) => (read.success ? [read.output] : []));
+const soundOnes = <T>(schema: v.GenericSchema<unknown, T>) => {
+  const sound = v.transform((list: unknown[]): T[] =>
+    list.map((one) => v.safeParse(schema, one)).flatMap((read) => (read.success ? [read.output] : [])),
+  );
+  return v.fallback(v.pipe(v.array(v.unknown()), sound), () => []);
+};
 
 const MARKUP = v.pipe(
   TEXT,
@@ -108,23 +110,23 @@ const HANDED_OUT = v.object({
 });
 const CONFLICT = v.pipe(v.array(v.pipe(v.string(), v.regex(/\S/))), v.minLength(2));
 
+const REPORT = v.object({
+  tpl: TEXT,
+  sections: soundOnes(SECTION),
+  live: v.nullish(v.unknown(), null),
+  log: soundOnes(LOG_ENTRY),
+  results: soundOnes(RESULT),
+  raw: TEXT,
+  rawMarkup: orNone(MARKUP),
+  asm: v.fallback(v.pipe(v.unknown(), v.transform(readKeptDraft)), null),
+  voiceConflicts: soundOnes(CONFLICT),
+  handedOut: orNone(HANDED_OUT),
+});
+
 /** Null for a file without sections. */
 export function reportOfFile(file: { [Field in keyof ReportFile]: unknown }): OpenReport | null {
-  const sections = soundOnes(SECTION, file.sections);
-  if (!sections.length) return null;
-  const report: OpenReport = {
-    ...newReport(),
-    tpl: v.parse(TEXT, file.tpl),
-    sections,
-    live: file.live ?? null,
-    log: soundOnes(LOG_ENTRY, file.log),
-    results: soundOnes(RESULT, file.results),
-    raw: v.parse(TEXT, file.raw),
-    rawMarkup: v.parse(orNone(MARKUP), file.rawMarkup),
-    asm: readKeptDraft(file.asm),
-    voiceConflicts: soundOnes(CONFLICT, file.voiceConflicts),
-    handedOut: v.parse(orNone(HANDED_OUT), file.handedOut),
-  };
+  const report: OpenReport = v.parse(REPORT, file);
+  if (!report.sections.length) return null;
   markStoredResults(report);
   return report;
 }

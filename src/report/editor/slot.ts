@@ -48,11 +48,6 @@ export function withMeasure(slot: Slot, { vals, ref }: ReportMeasure): Slot {
 /** Tenths of a millimetre count only below a centimetre. */
 const lengthIn = (unit: string, mm: number) => (unit === 'см' ? decimals(mm / 10, 1) : decimals(mm, mm < 10 ? 1 : 0));
 
-function valuesText(vals: number[], unit: string, complete: boolean): string {
-  if (unit === '°') return `${decimals(vals[0], 1)}°`;
-  return `${vals.map((mm) => lengthIn(unit, mm)).join('×')}${complete ? '' : '×…'} ${unit}`;
-}
-
 /** A number of its own, without an example of a template. */
 export const measuredSlot = ({ vals, ref, angle }: ReportMeasure): Slot => ({
   tpl: `${vals.map(() => ' ').join('×')}${angle ? '°' : 'мм'}`,
@@ -60,9 +55,12 @@ export const measuredSlot = ({ vals, ref, angle }: ReportMeasure): Slot => ({
   ref,
 });
 
-export const measureText = ({ vals, angle }: ReportMeasure): string => valuesText(vals, angle ? '°' : 'мм', true);
+export const measureText = (measure: ReportMeasure): string => slotText(measuredSlot(measure));
 
 export function slotText(slot: Slot): string {
-  if (slot.vals.length) return valuesText(slot.vals, unitOf(slot), isFilled(slot));
-  return isBlank(slot) ? `— ${unitOf(slot)}` : slot.tpl.trim();
+  const { tpl, vals } = slot;
+  const unit = unitOf(slot);
+  if (!vals.length) return isBlank(slot) ? `— ${unit}` : tpl.trim();
+  if (unit === '°') return `${decimals(vals[0], 1)}°`;
+  return `${vals.map((mm) => lengthIn(unit, mm)).join('×')}${isFilled(slot) ? '' : '×…'} ${unit}`;
 }

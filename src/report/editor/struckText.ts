@@ -36,32 +36,26 @@ const marksOf = (sentence: TemplateSentence, at: number): Decoration[] =>
         mark('template', at + from, at + to, { class: 'rep-unsaid', title: T(UNSAID) }),
       );
 
-interface Placed {
-  sentence: TemplateSentence;
-  from: number;
-  to: number;
-}
-
-/** The sentences of a section's template part, with their places. */
-function placed(sentences: readonly TemplateSentence[], section: number): Placed[] {
-  let to = placeOf(section, 'ready')?.from ?? 0;
+/** The sentences of a section's template part, with the places where they begin. */
+function placed(sentences: readonly TemplateSentence[], section: number): [TemplateSentence, number][] {
+  let end = placeOf(section, 'ready')?.from ?? 0;
   return sentences.map((sentence) => {
-    const from = to;
-    to += sizeOfAll(sentence.pieces);
-    return { sentence, from, to };
+    const from = end;
+    end += sizeOfAll(sentence.pieces);
+    return [sentence, from];
   });
 }
 
 /** Whether the sentence around a place stays out of the report. */
 export const isStruck = (section: number, at: number): boolean =>
-  placed(judgedTemplate()[section] ?? [], section).some(
-    ({ sentence, from, to }) => sentence.struck && from <= at && at < to,
-  );
+  placed(judgedTemplate()[section] ?? [], section).findLast(([, from]) => from <= at)?.[0].struck ?? false;
 
 /** By what a click on it does. */
 function nameSwitch(block: HTMLElement, isOut: boolean): void {
   const offSwitch = block.querySelector<HTMLElement>('.rep-off')!;
-  setLabel(offSwitch, isOut ? 'вернуть шаблон' : 'убрать шаблон');
+  const label = isOut ? 'вернуть шаблон' : 'убрать шаблон';
+  if (offSwitch.dataset.label === label) return;
+  setLabel(offSwitch, label);
   offSwitch.title = isOut ? 'Вернуть текст шаблона в этот раздел' : 'Убрать текст шаблона из этого раздела';
 }
 
@@ -72,7 +66,7 @@ function draw(): void {
     const isOut = isTemplateOut(i, sentences);
     if (block) nameSwitch(block, isOut);
     block?.classList.toggle('replaced', isOut);
-    return placed(sentences, i).flatMap(({ sentence, from }) => marksOf(sentence, from));
+    return placed(sentences, i).flatMap(([sentence, from]) => marksOf(sentence, from));
   });
   drawMarks('template', marks);
 }
