@@ -27,7 +27,7 @@ const ELSEWHERE = '';
 /** Whatever has no section of its own. */
 export const OTHERS = 'Дополнительно';
 /** What is to be done next, with or without «рекомендую»: «УЗИ почек», «контроль через год». */
-export const ADVICE = 'Рекомендации';
+const ADVICE = 'Рекомендации';
 /** How the study was made. */
 export const METHOD = 'Методика';
 /** The only section of a report without ready text. */
