@@ -139,7 +139,8 @@ function remarksOf({ remarks }) {
 
 /** All that is learned from, as each part needs it. */
 function materialOf(examples, dictations) {
-  const remarks = dictations.flatMap(remarksOf);
+  // What is said in passing leaves out what would tell whether it is normal.
+  const remarks = dictations.filter(({ isSpoken }) => !isSpoken).flatMap(remarksOf);
   const singles = examples.map(({ title, text }) => ({ words: wordsOf(text), titles: [title] }));
   return {
     examples,

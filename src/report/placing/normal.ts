@@ -11,7 +11,7 @@ import { plainWords, wordsOf } from './words.ts';
 const scoreOf = (text: string): number => normality(qualityFeatures(plainWords(text)));
 
 /** A remark in words that tell nothing may be a finding. */
-const CERTAIN = 0.5;
+const CERTAIN = 0.25;
 /** So surely something was found. */
 const SURELY = -4;
 

@@ -37,7 +37,7 @@ const USUAL: Habit = { between: 0.5, within: 0.2 };
 const AS_MANY: Habit = { between: 1, within: 4 };
 
 /** What the words tell is surer of itself than it is right. */
-const PAUSES_COUNT = 1.25;
+const PAUSES_COUNT = 1.15;
 
 /** How much tells that a remark begins at a gap, and above 0 that it is a clause of the sentence before. */
 const [gapScore, clauseScore] = [scorer('gaps'), scorer('clauses')];
