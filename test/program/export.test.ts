@@ -113,8 +113,8 @@ test('the dialog writes a range as pictures, a study by series, a video and de-i
 
   await choose(page, 'exp-what', 'study');
   await choose(page, 'exp-format', 'jpeg');
-  await runExport(viewer, 'Готово: 18 JPEG в «005 Knee ANON (2)»');
-  expect(readdirSync(join(out, '005 Knee ANON (2)'))).toEqual(['005 Knee ANON', '007 T1_T2', '007 T1_T2 (2)']);
+  await runExport(viewer, 'Готово: 18 JPEG в «Phantom 31.01.2024»');
+  expect(readdirSync(join(out, 'Phantom 31.01.2024'))).toEqual(['005 Knee ANON', '007 T1_T2', '007 T1_T2 (2)']);
 
   // A study makes no video, so the choice falls back to the series.
   await choose(page, 'exp-format', 'video');
