@@ -48,13 +48,13 @@ function caption(series: SeriesRecord): HTMLElement {
 }
 
 function clicked(series: SeriesRecord, event: MouseEvent): void {
-  // By a key, which can't drag it there.
-  if (!event.detail) app.active?.openDropped(series);
-  else if (event.shiftKey) pickTo(series);
+  if (event.shiftKey) pickTo(series);
   else if (event.ctrlKey || event.metaKey) {
     app.pickAnchor = series;
     toggleSeriesWindow(series);
   } else if (app.fuseMode && app.active?.series) fuseInto(app.active, series);
+  // By a key, which can't drag it there.
+  else if (!event.detail) app.active?.openDropped(series);
   else showStatus(T('Перетащите серию в нужное окно'));
 }
 
