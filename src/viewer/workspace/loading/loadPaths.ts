@@ -26,9 +26,10 @@ import { canFillGaps, hasSession, offerSession, restoreSession } from '../../stu
 import { showStudy } from '../../studies/showStudy.ts';
 import { noteGaps } from '../../studies/studyGaps.ts';
 import { reportOpen } from '../reportOpen.ts';
+import { wasCorrected } from './correctedImage.ts';
 import { EarlyLook } from './earlyLook.ts';
 import { type ReadFiles, readFiles } from './readFiles.ts';
-import { renewImages, wasCorrected } from './renewImages.ts';
+import { renewImages } from './renewImages.ts';
 import { tellGrown, tellLoaded, withoutPictures } from './summary.ts';
 
 export interface LoadOptions {

@@ -2,7 +2,7 @@
 
 import type { DocumentKind, FileImages, ImageRecord } from '../../../base/records/images.ts';
 import { Progress } from '../../../kit/progress/progress.ts';
-import { wasCorrected } from './renewImages.ts';
+import { wasCorrected } from './correctedImage.ts';
 
 /** Files that are asked for together. While it waits for them the window draws and answers. */
 const BATCH = 20;

@@ -7,47 +7,7 @@ import { app } from '../../display/app.ts';
 import { imagesOf } from '../../display/openStudies.ts';
 import { forgetPixels } from '../../display/pixels/pixelCache.ts';
 import { regroup } from '../../studies/regroup.ts';
-
-/** What an image tells of its patient and study. Nothing is grouped, placed or measured by these. */
-const PERSONAL = [
-  'patientName',
-  'patientId',
-  'patientBirth',
-  'patientSex',
-  'patientAge',
-  'patientSize',
-  'patientWeight',
-  'accession',
-  'institution',
-  'studyDate',
-  'studyTime',
-  'studyDesc',
-] as const satisfies (keyof ImageRecord)[];
-
-/** What makes it another image in the viewer's eyes. */
-const OWN = [
-  'seriesDesc',
-  'seriesNumber',
-  'protocolName',
-  'modality',
-  'bodyPart',
-  'instanceNumber',
-  'sopClass',
-  'rows',
-  'cols',
-  'position',
-  'rowDir',
-  'colDir',
-  'rowSpacing',
-  'colSpacing',
-  'sliceThickness',
-] as const satisfies (keyof ImageRecord)[];
-
-const differ = (one: ImageRecord, other: ImageRecord, fields: readonly (keyof ImageRecord)[]) =>
-  fields.some((field) => JSON.stringify(one[field]) !== JSON.stringify(other[field]));
-
-export const wasCorrected = (image: ImageRecord, next: ImageRecord): boolean =>
-  differ(image, next, OWN) || differ(image, next, PERSONAL);
+import { differ, OWN, PERSONAL, wasCorrected } from './correctedImage.ts';
 
 function forget(image: ImageRecord): void {
   // A read that is under way would bring the old ones back.
