@@ -8,6 +8,7 @@ test.each([
   'матка не увеличена, миометрий однородный',
   'киста с чёткими ровными контурами в правой почке',
   'миома 4 см по передней стенке',
+  'рак CA19k',
 ])('«%s» gets its commas back', (written) => {
   expect(withCommas(written.replaceAll(',', ''))).toBe(written);
 });

@@ -14,6 +14,8 @@ export function withCommas(text: string, surely = SURELY): string {
     if (!i) return { begins: 0, goesOn: 0 };
     const { word: last, end } = tokens[i - 1]!;
     const between = text.slice(end, start);
+    // «T3b» and «Т2-сигнал» are one word.
+    if (/^-?$/.test(between)) return { begins: -Infinity, goesOn: 0 };
     const isNumber = /^\d/.test(word);
     // «Переломы 5 6 и 7 рёбер», but neither «52 × 40 мм» nor «миома · 4 см»
     if (isNumber && /^\d/.test(last))

@@ -19,7 +19,7 @@ export interface Remark {
 
 interface SaidWord extends Token {
   paused: boolean;
-  /** The second half of «импинджмент-синдром». */
+  /** A later part of «импинджмент-синдром» or «T3b». */
   isJoined: boolean;
   /** A remark begins here, whatever the words tell. */
   begins: boolean;
@@ -56,7 +56,7 @@ function wordsSaid(said: string): SaidWord[] {
     const between = said.slice(tokens[i - 1]?.end ?? 0, token.start);
     const isHeading = (!i || between.includes('\n')) && HEADING.test(said.slice(token.start));
     const begins = isHeading || /[.!?;](?=\s)|:\n|\n\n/.test(between);
-    return { ...token, begins, isJoined: between === '-', paused: begins || between.includes('\n') };
+    return { ...token, begins, isJoined: i > 0 && /^-?$/.test(between), paused: begins || between.includes('\n') };
   });
 }
 
