@@ -2,19 +2,14 @@
 import './column/column.css';
 import type { KnowledgeBase } from '../../base/records/knowledgeBase.ts';
 import { canUseCloud, cloudEvents } from '../cloud/availability.ts';
-import { extensions, reportEvents } from '../editor/extensions.ts';
+import { reportEvents } from '../editor/reportEvents.ts';
 import { isAssistantOn, panel, type StudyReport, shownTemplate } from '../editor/state.ts';
 import { tell } from '../elements/elements.ts';
 import { drawAssistant } from '../review/draftView.ts';
 import { drawColumn } from './column/column.ts';
-import { draftInReport, historyItems } from './column/inReport.ts';
-import { assistant, assistantEvents, current, namesOf } from './column/liveDraft.ts';
+import { assistant, assistantEvents } from './column/liveDraft.ts';
 import { startModel } from './column/model.ts';
-import { followSizes, hear, maybeOpen, obey, takeSize } from './column/phrases.ts';
-import { wholeConclusion } from './column/wholeConclusion.ts';
-import { waiting } from './conclusion.ts';
 import { regionOf } from './lookups.ts';
-import { textSoFar } from './textSoFar.ts';
 
 let base: KnowledgeBase | null = null;
 let drawnFor: StudyReport | null = null;
@@ -48,34 +43,6 @@ async function followCloud(): Promise<void> {
 }
 
 export function startAssistant(): void {
-  extensions.assistant = {
-    get hasRegion() {
-      return !!assistant.region;
-    },
-    get pending() {
-      const finding = current();
-      return finding ? waiting(finding.pathology, finding.choices).all + Number(finding.choices.concl === 'offer') : 0;
-    },
-    ready() {
-      const finding = current();
-      if (!finding) return null;
-      const { pathology, choices } = finding;
-      const accepted = choices.concl === 'ok' ? wholeConclusion(finding) : undefined;
-      return {
-        names: namesOf(finding),
-        text: textSoFar(pathology, choices),
-        concl: accepted?.text,
-        rec: accepted?.rec,
-      };
-    },
-    draft: draftInReport,
-    items: historyItems,
-    obey,
-    hear,
-    maybeOpen,
-    takeSize,
-    followSizes,
-  };
   startModel();
   assistantEvents.on('redraw', draw);
   cloudEvents.on('answered', () => void followCloud());

@@ -1,12 +1,12 @@
 /** The microphone button, the state line, and the simple window's round button. */
 import { el } from '../../kit/dom.ts';
 import { lineDrawing } from '../../kit/menu/pictures.ts';
-import { extensions, onPanelChange } from '../editor/extensions.ts';
 import { textOf } from '../editor/markup.ts';
+import { onPanelChange } from '../editor/reportEvents.ts';
 import { isFree, isSimple, shownReport } from '../editor/state.ts';
 import { switchTyping } from '../editor/typing.ts';
 import { button, setLabel, ui } from '../elements/elements.ts';
-import { buildHint, clock } from '../review/draftState.ts';
+import { buildHint, clock, isAssembling } from '../review/draftState.ts';
 import { dictation } from './dictationState.ts';
 import { createWave } from './wave.ts';
 
@@ -37,7 +37,7 @@ const wave = createWave((level) => {
 const stage = el('div', { className: 'rep-voice' }, el('div', {}, wave.canvas, round), roundLine, typeInstead);
 
 function roundText(): string {
-  if (extensions.drafts?.assembling) return buildHint();
+  if (isAssembling()) return buildHint();
   if (dictation.starting) return 'Включаю микрофон…';
   return dictation.listening
     ? `Идёт запись · ${clock(dictation.since)} · нажмите круг, чтобы закончить`
@@ -59,7 +59,7 @@ function listeningHint(): string {
 
 function draw(): void {
   const { listening, starting, stopping, hearing, note } = dictation;
-  const assembling = Boolean(extensions.drafts?.assembling);
+  const assembling = isAssembling();
   setLabel(stateLine, note || (listening ? listeningHint() : ''));
   stateLine.classList.toggle('hint', !note);
 

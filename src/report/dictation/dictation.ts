@@ -4,15 +4,17 @@ import './dictation.css';
 import type { DictationEnd, RecognisedText } from '../../base/records/speech.ts';
 import { loadPref } from '../../kit/preferences/preferences.ts';
 import { setTyping } from '../../kit/unsavedWork.ts';
-import { extensions, onPanelChange } from '../editor/extensions.ts';
 import { heard } from '../editor/heard.ts';
+import { onPanelChange } from '../editor/reportEvents.ts';
 import { isFree, isSimple, panel, SETTINGS, type StudyReport } from '../editor/state.ts';
 import { STUDY_FIRST, tell } from '../elements/elements.ts';
+import { assemble } from '../review/assemble.ts';
+import { isAssembling } from '../review/draftState.ts';
 import { startControls } from './controls.ts';
 import { dictation, update } from './dictationState.ts';
 import { takePhrase } from './intake.ts';
 import { type Microphone, openMicrophone } from './microphone.ts';
-import { ensureModel, getSecondSpeech, lookForModel, showDownload } from './modelOffers.ts';
+import { ensureModel, lookForModel, showDownload } from './modelOffers.ts';
 
 const NO_MICROPHONE = 'Микрофон не найден или к нему нет доступа';
 
@@ -66,7 +68,7 @@ async function listen(held: StudyReport): Promise<void> {
 }
 
 async function start(): Promise<void> {
-  if (dictation.starting || (isFree() && extensions.drafts?.assembling)) return;
+  if (dictation.starting || (isFree() && isAssembling())) return;
   const held = panel.shown;
   if (!held) return tell(STUDY_FIRST);
   update({ starting: true, note: '' });
@@ -79,7 +81,7 @@ async function start(): Promise<void> {
   }
 }
 
-async function stopNow(assemble: boolean): Promise<void> {
+async function stopNow(andAssemble: boolean): Promise<void> {
   const ending = recording;
   if (!ending) return;
   const { held, rawBefore } = ending;
@@ -95,11 +97,11 @@ async function stopNow(assemble: boolean): Promise<void> {
     setTyping(takeLastPhrase, false);
     update({ listening: false, stopping: false, hearing: false });
   }
-  if (assemble && isSimple() && isAtHand(held) && held.report.raw !== rawBefore) extensions.drafts?.assemble();
+  if (andAssemble && isSimple() && isAtHand(held) && held.report.raw !== rawBefore) void assemble();
 }
 
-function stop(assemble: boolean): Promise<void> {
-  stopInFlight ??= stopNow(assemble).finally(() => {
+export function stop(andAssemble: boolean): Promise<void> {
+  stopInFlight ??= stopNow(andAssemble).finally(() => {
     stopInFlight = null;
   });
   return stopInFlight;
@@ -129,7 +131,7 @@ function onEnded(reason: DictationEnd): void {
 let leftBehind: StudyReport | null = null;
 
 /** What ended the dictation on the study before tells nothing of the next one. */
-async function turnAway(): Promise<void> {
+export async function turnAway(): Promise<void> {
   if (dictation.listening || dictation.starting) {
     leftBehind = panel.shown;
     await end('turnedAway');
@@ -137,28 +139,15 @@ async function turnAway(): Promise<void> {
   } else if (dictation.note === ENDS.turnedAway && panel.shown !== leftBehind) update({ note: '' });
 }
 
+/** Starts or stops, with the panel shown. */
+export const toggleDictation = (): Promise<void> => (dictation.listening ? stop(true) : start());
+
 export function startDictation(): void {
-  const toggle = () => (dictation.listening ? stop(true) : start());
-  extensions.dictation = {
-    get available() {
-      return dictation.available;
-    },
-    get listening() {
-      return dictation.listening;
-    },
-    get busy() {
-      return dictation.listening || dictation.starting || dictation.stopping;
-    },
-    toggle,
-    stop,
-    turnAway,
-    getSecondModel: () => void getSecondSpeech(),
-  };
   // Once a draft is being made the doctor has moved on, and its review needs the room.
   onPanelChange(() => {
-    if (extensions.drafts?.assembling) dictation.note = '';
+    if (isAssembling()) dictation.note = '';
   });
-  startControls(() => void toggle());
+  startControls(() => void toggleDictation());
   void lookForModel();
   api.speech.onText(onText);
   api.speech.onVoice((hearing) => update({ hearing: hearing && dictation.listening }));

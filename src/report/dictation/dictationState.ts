@@ -1,5 +1,5 @@
 /** What the dictation's controls show. */
-import { refreshPanel } from '../editor/extensions.ts';
+import { refreshPanel } from '../editor/reportEvents.ts';
 
 export const dictation = {
   /** This computer has a speech model, or can download one. */
@@ -17,6 +17,9 @@ export const dictation = {
   /** Stands on the state line in place of the usual hint. */
   note: '',
 };
+
+/** Listening, starting or stopping. */
+export const isDictating = (): boolean => dictation.listening || dictation.starting || dictation.stopping;
 
 export function update(change: Partial<typeof dictation>): void {
   Object.assign(dictation, change);

@@ -1,10 +1,11 @@
 /** The speech models are downloaded when the doctor first wants them. */
 import type { SpeechProgress, SpeechState } from '../../base/records/speech.ts';
 import { Progress } from '../../kit/progress/progress.ts';
-import { isBusy, reportEvents } from '../editor/extensions.ts';
+import { reportEvents } from '../editor/reportEvents.ts';
 import { isSimple, panel } from '../editor/state.ts';
 import { confirm } from '../elements/dialogs.ts';
 import { tell, ui } from '../elements/elements.ts';
+import { isAtRest } from '../review/draftState.ts';
 import { dictation, update } from './dictationState.ts';
 
 const TASK = ['speech', 'Загрузка распознавания речи'] as const;
@@ -77,7 +78,7 @@ async function offerSecondModel(): Promise<string> {
 }
 
 export async function getSecondSpeech(): Promise<void> {
-  if (isBusy()) return;
+  if (!isAtRest()) return;
   update({ starting: true, note: '' });
   try {
     dictation.note = await offerSecondModel();

@@ -1,7 +1,7 @@
 /** The wave behind the round button. It moves only while something is going on. */
 import { el } from '../../kit/dom.ts';
-import { extensions } from '../editor/extensions.ts';
 import { panelWindow } from '../elements/elements.ts';
+import { isAssembling } from '../review/draftState.ts';
 import { dictation } from './dictationState.ts';
 
 const WIDTH = 1280;
@@ -51,7 +51,7 @@ export function createWave(onFrame: (level: number) => void) {
   function step(ms: number): void {
     if (!canvas.checkVisibility()) return;
     const { listening } = dictation;
-    const assembling = Boolean(extensions.drafts?.assembling);
+    const assembling = isAssembling();
     const target = listening ? Math.min(1, dictation.level * 1.2) : assembling ? 0.32 : 0;
     smooth += (target - smooth) * (listening ? 0.07 : 0.05);
     dictation.level *= 0.94;

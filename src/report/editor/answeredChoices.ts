@@ -5,10 +5,10 @@ import { asOneStep, type By } from '../document/changes.ts';
 import { choicesIn, type Field, setChoice } from '../document/fields.ts';
 import { answerTo, areSides, saysAsMuch } from './choices.ts';
 import { contrast } from './contrast.ts';
-import { reportEvents } from './extensions.ts';
 import { saysTheSame } from './handedOut.ts';
 import { type Choice, isPicked, textOf } from './markup.ts';
 import { panelStudy } from './panelStudy.ts';
+import { reportEvents } from './reportEvents.ts';
 import { toldBy } from './sequences.ts';
 import { panel, shownReport } from './state.ts';
 

@@ -8,7 +8,7 @@ import { asOneStep } from '../document/changes.ts';
 import { action, answers, openBox } from '../elements/dialogs.ts';
 import { button, tell, ui } from '../elements/elements.ts';
 import { asSentence } from '../language/forms.ts';
-import { extensions } from './extensions.ts';
+import { isAssembling } from '../review/draftState.ts';
 import { addPhrase } from './freeDictation.ts';
 import { insertText, logText } from './insertText.ts';
 import { isFree, SETTINGS, shownReport } from './state.ts';
@@ -32,7 +32,7 @@ export function insertAutotext({ p, x }: Autotext, said = p): void {
   const report = shownReport();
   if (report && isFree()) {
     // What is said next is no part of it.
-    if (!extensions.drafts?.assembling) addPhrase(asSentence(x));
+    if (!isAssembling()) addPhrase(asSentence(x));
     return;
   }
   asOneStep(() => logText(said, insertText(x), `Автотекст «${p}»`));

@@ -1,19 +1,15 @@
 /** The free dictation: what was said in any order, a line for each phrase, until a draft is made of it. */
-import { asOneStep, change, send } from '../document/changes.ts';
+import { change, send } from '../document/changes.ts';
 import { contentOf } from '../document/schema.ts';
-import { reportEvents } from './extensions.ts';
+import { problems } from '../review/draftState.ts';
 import { appendPhrase } from './phrases.ts';
 import type { Slot } from './slot.ts';
 import { panel, shownReport } from './state.ts';
 
 function setRaw(raw: string): void {
   panel.isAtCaret = false;
-  asOneStep(() => {
-    change(panel.shown!, (report) => {
-      report.raw = raw;
-    });
-    reportEvents.emit('dictated', panel.shown!);
-  });
+  problems.delete(panel.shown!);
+  change(panel.shown!, (report) => Object.assign(report, { raw }));
 }
 
 export const addPhrase = (phrase: string): void => setRaw(appendPhrase(shownReport()!.raw, phrase));
@@ -25,10 +21,8 @@ export function addToPhrase(size: Slot): void {
   const end = doc.content.size - 1;
   // «Миома», a new paragraph, and then its size.
   const blanks = raw.length - raw.replace(/[\s.]+$/, '').length;
-  asOneStep(() => {
-    send(panel.shown!, tr.replaceWith(end - blanks, end, contentOf([' ', size])));
-    reportEvents.emit('dictated', panel.shown!);
-  });
+  problems.delete(panel.shown!);
+  send(panel.shown!, tr.replaceWith(end - blanks, end, contentOf([' ', size])));
 }
 
 export function addMark(mark: string): void {

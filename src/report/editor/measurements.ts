@@ -3,10 +3,10 @@ import type { ReportMeasure } from '../../base/records/report.ts';
 import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
 import { quoted } from '../../i18n/language.ts';
 import { app } from '../../viewer/display/app.ts';
+import { takeSize } from '../assistant/column/phrases.ts';
 import { type Field, setSlot, slotsIn } from '../document/fields.ts';
 import { isOpen, tell, ui } from '../elements/elements.ts';
 import { sizeIntoSections } from './dictatedSections.ts';
-import { extensions } from './extensions.ts';
 import { addToPhrase } from './freeDictation.ts';
 import { caretForNumber, insertText } from './insertText.ts';
 import { reveal, sectionBlock } from './sections.ts';
@@ -43,7 +43,7 @@ export function receiveMeasurement(measure: ReportMeasure): boolean {
   const { shown } = panel;
   const section = activeSection();
   if (!isOpen() || !shown || !section || !isOfShownStudy(measure)) return false;
-  if (!isDrafted() && extensions.assistant?.takeSize(measure)) return true;
+  if (!isDrafted() && takeSize(measure)) return true;
 
   const field = slotFor(measure);
   if (!field) {

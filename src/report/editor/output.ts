@@ -2,10 +2,12 @@
 import { UNKNOWN_UID } from '../../base/records/images.ts';
 import { quoted } from '../../i18n/language.ts';
 import { notes } from '../../viewer/notes/notes.ts';
+import { draftInReport } from '../assistant/column/inReport.ts';
 import { isOpen, tell, ui } from '../elements/elements.ts';
 import { plainText } from '../plainReport.ts';
-import { extensions, reportEvents } from './extensions.ts';
+import { takeDraft } from '../review/takeDraft.ts';
 import { doubtfulSentences, leavingSections } from './leaving.ts';
+import { reportEvents } from './reportEvents.ts';
 import { keepReadyText, noteHandedOut, parts } from './saving.ts';
 import { leftovers } from './sectionText.ts';
 import { measureText } from './slot.ts';
@@ -16,9 +18,9 @@ export function mayLeave(action: 'copy' | 'save' | 'note'): boolean {
   if (ui.typed.value.trim()) {
     reportEvents.emit('leaving');
     // The assistant reads it in a moment, and tells what it understood.
-    if (extensions.assistant?.draft()) return false;
+    if (draftInReport()) return false;
   }
-  if (extensions.drafts?.takeDraft(action) === false) return false;
+  if (!takeDraft(action)) return false;
   keepReadyText();
   return true;
 }

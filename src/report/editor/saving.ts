@@ -9,14 +9,17 @@ import { loadPref } from '../../kit/preferences/preferences.ts';
 import { setUnsaved, type UnsavedWork } from '../../kit/unsavedWork.ts';
 import { studyHeading } from '../../viewer/display/names.ts';
 import { flush as saveMarks } from '../../viewer/notes/saving.ts';
+import { confirmedContent } from '../assistant/column/inReport.ts';
 import { type By, change, documentEvents, takeOver } from '../document/changes.ts';
 import { tell, ui } from '../elements/elements.ts';
-import { extensions, reportEvents } from './extensions.ts';
+import { impressionChanged } from '../review/conclusion.ts';
+import { whyHeld } from '../review/questions.ts';
 import { joinReports } from './joinReports.ts';
 import { leavingReadyText, leavingSections } from './leaving.ts';
 import { fileOf, type OpenReport, reportOfFile } from './openReport.ts';
 import { panelStudy } from './panelStudy.ts';
-import { confirmedContent, drawSections, renderTemplateName } from './sections.ts';
+import { reportEvents } from './reportEvents.ts';
+import { drawSections, renderTemplateName } from './sections.ts';
 import { finishedParts } from './sectionText.ts';
 import { panel, SETTINGS, type StudyReport } from './state.ts';
 
@@ -47,7 +50,7 @@ export function publishCurrent(): void {
   const why = ui.sections.checkVisibility()
     ? isUntouched(shown)
       ? T('В описании пока только готовый текст. Прочитайте его и нажмите «Копировать описание».')
-      : (extensions.drafts?.whyHeld(shown) ?? '')
+      : whyHeld(shown)
     : T('Описание ещё не написано: его текст не показан на экране.');
   api.report.current(why ? null : parts(), shown.key, why, personKey(study), studyHeading(study).name);
 }
@@ -66,7 +69,7 @@ function edited(held: StudyReport, by: By): void {
   }
   panel.chosen = false;
   // What the doctor has to look at is not pasted in the meantime.
-  if (held.report.raw || held.report.asm || extensions.drafts?.isStale(held.report)) publishCurrent();
+  if (held.report.raw || held.report.asm || impressionChanged(held.report)) publishCurrent();
   retrying = false;
   timer.ask(QUIET_MS);
   show(held);
@@ -111,7 +114,7 @@ export function keepReadyText(): void {
 /** The paste key took the report. What the doctor has to look at by now is not settled by that. */
 export function notePasted(study: string): void {
   const { shown } = panel;
-  if (shown?.key === study && !extensions.drafts?.whyHeld(shown)) keepReadyText();
+  if (shown?.key === study && !whyHeld(shown)) keepReadyText();
 }
 
 async function write(held: StudyReport, seen: number | null = held.stored.updated): Promise<boolean> {

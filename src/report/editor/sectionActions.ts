@@ -4,7 +4,7 @@ import { asOneStep, change, documentEvents, retype } from '../document/changes.t
 import { choiceAt, setChoice, setSlot, slotAt, slotsIn } from '../document/fields.ts';
 import { caret, placeOfField, replaceSelection, sectionWithCaret, selectWords } from '../document/view.ts';
 import { isTypedInto, leaveField, panelDocument, tell, ui } from '../elements/elements.ts';
-import { reportEvents } from './extensions.ts';
+import { swapDoubt } from '../review/reviewActions.ts';
 import { withoutPerson } from './foreignText.ts';
 import { isTemplateOut, judgedTemplate } from './leaving.ts';
 import { markupHtml, type Piece, piecesOf, textOf } from './markup.ts';
@@ -12,6 +12,7 @@ import { namesOfPatient } from './panelStudy.ts';
 import { sectionAt, setActive, templateTextOf } from './sections.ts';
 import { isBlank, slotText } from './slot.ts';
 import { panel } from './state.ts';
+import { bringBack } from './struckText.ts';
 import { removeSection } from './structure.ts';
 
 export function setTemplateOff(index: number, off: boolean): void {
@@ -72,8 +73,7 @@ function slotToText(element: Element): void {
 const closest = ({ target }: Event, selector: string) => (target as Element).closest?.(selector) ?? null;
 
 function click(event: MouseEvent): void {
-  reportEvents.emit('sectionClick', event);
-  if (event.defaultPrevented) return;
+  if (bringBack(event) || swapDoubt(event)) return;
   const index = sectionAt(event.target as Node);
   const option = closest(event, '.rch > i');
   const slot = closest(event, '.rslot');

@@ -3,10 +3,9 @@ import type { ReportSection } from '../../base/records/report.ts';
 import { quoted, T } from '../../i18n/language.ts';
 import { startView } from '../document/view.ts';
 import { button, tell, ui } from '../elements/elements.ts';
-import { extensions, reportEvents } from './extensions.ts';
 import { textOf } from './markup.ts';
 import { sectionIndex } from './phrases.ts';
-import type { ConfirmedContent } from './sectionText.ts';
+import { reportEvents } from './reportEvents.ts';
 import { panel, shownReport, shownTemplate } from './state.ts';
 import { templateLabel } from './templateLabel.ts';
 
@@ -113,9 +112,4 @@ export function setActive(index: number, { quiet = false, scroll = true, chosen 
 export function sectionFor(names: readonly string[]): number {
   const sections = shownReport()?.sections ?? [];
   return names.map((name) => sectionIndex(sections, name)).find((index) => index >= 0) ?? panel.active;
-}
-
-export function confirmedContent(): ConfirmedContent | undefined {
-  const ready = extensions.assistant?.ready();
-  return ready ? { ...ready, section: sectionFor(ready.names) } : undefined;
 }

@@ -2,7 +2,6 @@
 import type { EditorState } from 'prosemirror-state';
 import type { ReportFile, ReportMeasure, ReportSection, ReportTemplate } from '../../base/records/report.ts';
 import { loadPref } from '../../kit/preferences/preferences.ts';
-import { extensions } from './extensions.ts';
 import { textOf } from './markup.ts';
 import type { OpenReport, Voice } from './openReport.ts';
 
@@ -87,8 +86,7 @@ export const SETTINGS = {
 
 export const isSimple = (): boolean => loadPref(SETTINGS.simple, '1') === '1';
 
-/** Phrases are collected for a draft. Without anybody to assemble one they go straight into the sections. */
-export const isFree = (): boolean =>
-  extensions.drafts !== undefined && (isSimple() || loadPref(SETTINGS.free, '0') === '1');
+/** Phrases are collected for a draft, in place of going straight into the sections. */
+export const isFree = (): boolean => isSimple() || loadPref(SETTINGS.free, '0') === '1';
 
 export const isAssistantOn = (): boolean => !isSimple() && loadPref(SETTINGS.side, '0') === '1';

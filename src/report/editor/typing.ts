@@ -1,5 +1,5 @@
 import { ui } from '../elements/elements.ts';
-import { reportEvents } from './extensions.ts';
+import { reportEvents } from './reportEvents.ts';
 import { panel } from './state.ts';
 
 /** Typed phrases in place of dictated ones, in the simple window. */

@@ -1,8 +1,10 @@
 /** The simple window and the detailed one, and the assistant beside the text. */
 import { savePref } from '../../kit/preferences/preferences.ts';
-import { extensions, isBusy, reportEvents } from '../editor/extensions.ts';
+import { assistant } from '../assistant/column/liveDraft.ts';
+import { reportEvents } from '../editor/reportEvents.ts';
 import { isAssistantOn, isFree, isSimple, panel, SETTINGS } from '../editor/state.ts';
 import { tell, ui } from '../elements/elements.ts';
+import { isAtRest } from '../review/draftState.ts';
 
 /** In the simple window the panel's name opens the menu. */
 const NAME_AS_BUTTON = {
@@ -21,7 +23,7 @@ export function drawMode(): void {
     if (simple) ui.name.setAttribute(name, value);
     else ui.name.removeAttribute(name);
   }
-  ui.assistantRow.hidden = !extensions.assistant?.hasRegion;
+  ui.assistantRow.hidden = !assistant.region;
   ui.assistantSwitch.checked = isAssistantOn();
 }
 
@@ -31,7 +33,7 @@ export function modeChanged(): void {
 }
 
 export function switchWindowMode(): void {
-  if (isBusy()) {
+  if (!isAtRest()) {
     tell('Сначала закончите диктовку и дождитесь сборки');
     return;
   }

@@ -1,7 +1,8 @@
 /** The panel's less frequent actions. */
 import { keyOf } from '../../kit/commands/commands.ts';
 import type { MenuItem } from '../../kit/menu/menuItems.ts';
-import { extensions, isBusy } from '../editor/extensions.ts';
+import { dictation } from '../dictation/dictationState.ts';
+import { getSecondSpeech } from '../dictation/modelOffers.ts';
 import { addToNotes } from '../editor/output.ts';
 import { isSimple, panel, shownReport } from '../editor/state.ts';
 import { switchTyping } from '../editor/typing.ts';
@@ -9,6 +10,10 @@ import { undoLast } from '../editor/undo.ts';
 import { isTypedInto, ui } from '../elements/elements.ts';
 import { openReportMenu } from '../elements/menu.ts';
 import { MENU_ICONS } from '../elements/menuIcons.ts';
+import { historyCount, toggleHistory } from '../history/history.ts';
+import { assemble } from '../review/assemble.ts';
+import { canAssemble, isAssembling, isAtRest } from '../review/draftState.ts';
+import { asmDone } from '../review/takeDraft.ts';
 import { canRestart, restart } from '../templates/startAnew.ts';
 import { openTemplates } from '../templates/templatesWindow.ts';
 import { pickFrames } from '../word/framePicker.ts';
@@ -26,27 +31,23 @@ const row = (id: keyof typeof MENU_ICONS, name: string, run: Row['run'], more: P
 });
 
 function moreItems(): (Row | '-')[] {
-  const { drafts, dictation, history } = extensions;
   const rows = [
     row('tpl', 'Шаблон описания…', openTemplates),
     row('word', 'Открыть в Word', openInWord),
-    drafts &&
-      row('local', 'Собрать на компьютере', () => drafts.assembleLocally(), {
-        title: 'Без отправки текста и звука в облако',
-        disabled: !drafts.canAssemble,
-      }),
+    row('local', 'Собрать на компьютере', () => assemble(true), {
+      title: 'Без отправки текста и звука в облако',
+      disabled: !canAssemble(),
+    }),
     row('frames', 'Снимки для Word…', pickFrames, { key: keyOf('reportFrames') }),
     row('note', 'В заметки', addToNotes),
     '-' as const,
-    history &&
-      row('hist', history.count ? `История (${history.count})` : 'История', () => history.toggle(), {
-        disabled: !history.count,
-      }),
+    row('hist', historyCount() ? `История (${historyCount()})` : 'История', toggleHistory, {
+      disabled: !historyCount(),
+    }),
     row('undo', 'Отменить последнее', undoLast),
-    drafts && shownReport()?.asm && row('back', 'Вернуть как было', () => drafts.drop()),
-    dictation &&
-      row('speech2', 'Скачать вторую модель речи…', () => dictation.getSecondModel(), { disabled: isBusy() }),
-    dictation?.available && row('type', 'Печатать вместо диктовки', switchTyping, { checked: panel.typing }),
+    shownReport()?.asm && row('back', 'Вернуть как было', () => isAssembling() || asmDone(false)),
+    row('speech2', 'Скачать вторую модель речи…', getSecondSpeech, { disabled: !isAtRest() }),
+    dictation.available && row('type', 'Печатать вместо диктовки', switchTyping, { checked: panel.typing }),
     row('restart', 'Начать описание заново…', restart, { disabled: !canRestart() }),
     '-' as const,
     row('full', 'Подробный режим', switchWindowMode, {

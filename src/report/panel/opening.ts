@@ -7,11 +7,12 @@ import { endTypingIn } from '../../kit/typingOn.ts';
 import { studyDay, studyLine } from '../../viewer/display/names.ts';
 import { shownStudy } from '../../viewer/display/openStudies.ts';
 import { monitorLink } from '../../viewer/workspace/monitors/monitorLink.ts';
+import { turnAway } from '../dictation/dictation.ts';
 import { openDocument } from '../document/changes.ts';
 import { answerChoices } from '../editor/answeredChoices.ts';
-import { extensions, reportEvents } from '../editor/extensions.ts';
 import { fileOf, firstSection, newReport, type OpenReport, reportOfFile } from '../editor/openReport.ts';
 import { panelStudy, reportOn, wantedKey } from '../editor/panelStudy.ts';
+import { reportEvents } from '../editor/reportEvents.ts';
 import { isUntouched, openReports, publishCurrent, saveNow, takeOther } from '../editor/saving.ts';
 import { showSections } from '../editor/sections.ts';
 import { fetchTemplates, panel, type StudyReport, templateById } from '../editor/state.ts';
@@ -117,7 +118,7 @@ async function turnTo(study: StudyRecord | undefined, hide: () => void): Promise
   const key = wantedKey();
   const stillWanted = () => isOpen() && wantedKey() === key;
   const wasShowing = panel.shown !== null;
-  if (wasShowing) await extensions.dictation?.turnAway();
+  if (wasShowing) await turnAway();
   if (!stillWanted()) return;
   keepTyped();
   // Nothing of the previous patient stays on the screen while the next report is read.

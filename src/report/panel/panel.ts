@@ -7,16 +7,17 @@ import { redrawOthers, refreshUi } from '../../viewer/display/redraw.ts';
 import { monitorLink } from '../../viewer/workspace/monitors/monitorLink.ts';
 import type { ResultOrigin } from '../addToReport.ts';
 import { startAssistant } from '../assistant/assistant.ts';
-import { startDictation } from '../dictation/dictation.ts';
+import { startDictation, stop as stopDictation, toggleDictation } from '../dictation/dictation.ts';
+import { dictation } from '../dictation/dictationState.ts';
 import { startChoices } from '../editor/answeredChoices.ts';
 import { renderAuto } from '../editor/autotexts.ts';
-import { extensions, reportEvents } from '../editor/extensions.ts';
 import { startFollowing } from '../editor/followMeasurements.ts';
 import { heard } from '../editor/heard.ts';
 import { inputTarget, insertText } from '../editor/insertText.ts';
 import { drawWaiting, insertLast, receiveMeasurement } from '../editor/measurements.ts';
 import { addToNotes, copyReport } from '../editor/output.ts';
 import { panelStudy } from '../editor/panelStudy.ts';
+import { reportEvents } from '../editor/reportEvents.ts';
 import { notePasted, parts, publishCurrent, saveNow } from '../editor/saving.ts';
 import { startSectionActions } from '../editor/sectionActions.ts';
 import { reveal } from '../editor/sections.ts';
@@ -45,7 +46,7 @@ import { place, startPlacement } from './placement.ts';
 import { followResult, putResult } from './programResults.ts';
 import { keepTyped, startTypedPhrase } from './typedPhrase.ts';
 
-/** Brings the buttons in line with the report and with what the extensions are doing. */
+/** Brings the buttons in line with the report and with what is going on beside it. */
 function drawControls(): void {
   ui.restart.disabled = !canRestart();
   drawWaiting();
@@ -57,7 +58,7 @@ function drawControls(): void {
 function hide(): void {
   closeReportMenu();
   keepTyped();
-  void extensions.dictation?.stop(false);
+  void stopDictation(false);
   void saveNow();
   ui.root.hidden = true;
   dock();
@@ -197,7 +198,7 @@ export function createPanel() {
 
   return {
     isOpen,
-    isListening: () => extensions.dictation?.listening ?? false,
+    isListening: () => dictation.listening,
     toggle,
     write,
     addText,
@@ -217,14 +218,14 @@ export function createPanel() {
     async dictate(local = false): Promise<void> {
       if (!local && (await routed('dictate'))) return;
       await show();
-      if (isOpen()) await extensions.dictation?.toggle();
+      if (isOpen()) await toggleDictation();
     },
     async pickWordFrames(): Promise<void> {
       await show();
       pickFrames();
     },
     async finishShift(): Promise<boolean> {
-      await extensions.dictation?.stop(true);
+      await stopDictation(true);
       return saveNow();
     },
   };

@@ -2,7 +2,8 @@
 import { clamp } from '../../base/numbers.ts';
 import { loadPref, savePref } from '../../kit/preferences/preferences.ts';
 import { redrawOthers } from '../../viewer/display/redraw.ts';
-import { extensions, reportEvents } from '../editor/extensions.ts';
+import { assistant } from '../assistant/column/liveDraft.ts';
+import { reportEvents } from '../editor/reportEvents.ts';
 import { SETTINGS } from '../editor/state.ts';
 import { isDetached, isOpen, tell, ui } from '../elements/elements.ts';
 import { dockWidth, floatBounds, LEAST_WIDTH, mostDockWidth, usualDockWidth } from './bounds.ts';
@@ -43,7 +44,7 @@ export function place(): void {
     const bounds = floatBounds(loadPref(SETTINGS.floatBounds, ''), { width: innerWidth, height: innerHeight });
     for (const [name, value] of Object.entries(bounds)) root.style.setProperty(name, `${value}px`);
   } else if (!isDetached()) {
-    const usual = usualDockWidth(!!extensions.assistant?.hasRegion, innerWidth);
+    const usual = usualDockWidth(assistant.region !== null, innerWidth);
     applyDockWidth(Number(loadPref(SETTINGS.width, '')) || usual);
   }
   redrawOthers(null);

@@ -1,17 +1,18 @@
 /** The line for typed phrases. What was not entered yet belongs to the report that it was typed for. */
 import { setTyping } from '../../kit/unsavedWork.ts';
 import { commandOf } from '../editor/commands.ts';
-import { extensions, reportEvents } from '../editor/extensions.ts';
 import { heard } from '../editor/heard.ts';
 import { norm } from '../editor/phrases.ts';
+import { reportEvents } from '../editor/reportEvents.ts';
 import { publishCurrent } from '../editor/saving.ts';
 import { isFree, panel, type StudyReport } from '../editor/state.ts';
 import { STUDY_FIRST, tell, ui } from '../elements/elements.ts';
+import { isAssembling } from '../review/draftState.ts';
 
 /** With the report's key: what a crash leaves of a phrase that was being typed. */
 const STORED = 'kvt_typed_';
 
-const isWaiting = () => ui.typed.value.trim() !== '' && !(isFree() && extensions.drafts?.assembling);
+const isWaiting = () => ui.typed.value.trim() !== '' && !(isFree() && isAssembling());
 
 let wasTyping = false;
 

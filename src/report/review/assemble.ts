@@ -3,14 +3,16 @@ import type { AssembledDraft, DraftAnswer, VoiceConflicts } from '../../base/rec
 import type { DraftRequest } from '../../base/records/report.ts';
 import { T } from '../../i18n/language.ts';
 import { app } from '../../viewer/display/app.ts';
+import { canUseCloud } from '../cloud/availability.ts';
 import { cloudGate } from '../cloud/consent.ts';
+import { isDictating } from '../dictation/dictationState.ts';
 import { change } from '../document/changes.ts';
 import { PickTemplate } from '../drafting/aiKb.ts';
 import { MAX_DICTATION } from '../drafting/local/plan.ts';
-import { refreshPanel, reportEvents } from '../editor/extensions.ts';
 import { unfinishedTemplate } from '../editor/leaving.ts';
 import { noVoice } from '../editor/openReport.ts';
 import { isAtHand, panelStudy } from '../editor/panelStudy.ts';
+import { refreshPanel, reportEvents } from '../editor/reportEvents.ts';
 import { sectionBlock } from '../editor/sections.ts';
 import { isSimple, panel, type StudyReport, shownTemplate } from '../editor/state.ts';
 import { confirm } from '../elements/dialogs.ts';
@@ -21,7 +23,7 @@ import { sexOf } from '../word/formFields.ts';
 import { conclude } from './conclusion.ts';
 import { continued } from './continued.ts';
 import { type DraftInput, draftRequest } from './draftRequest.ts';
-import { assemblies, canAssemble, draftInput, drafting, isDictating, problems } from './draftState.ts';
+import { assemblies, canAssemble, draftInput, drafting, problems } from './draftState.ts';
 import { holdsText } from './keptDraft.ts';
 import { mergeAnswer } from './merge.ts';
 
@@ -185,7 +187,7 @@ export function tellFinished(): void {
 }
 
 /** Never fails; what went wrong stands on the panel. */
-export async function assemble(local: boolean): Promise<void> {
+export async function assemble(local = !canUseCloud()): Promise<void> {
   // What still stands in the line for typed phrases was said, too.
   reportEvents.emit('leaving');
   const held = panel.shown;

@@ -3,8 +3,9 @@ import { el } from '../../kit/dom.ts';
 import { savePref } from '../../kit/preferences/preferences.ts';
 import { canUseCloud } from '../cloud/availability.ts';
 import { STAYS_HERE } from '../cloud/consent.ts';
-import { extensions, reportEvents } from '../editor/extensions.ts';
+import { dictation, isDictating } from '../dictation/dictationState.ts';
 import type { OpenReport } from '../editor/openReport.ts';
+import { reportEvents } from '../editor/reportEvents.ts';
 import { hasWork } from '../editor/sectionText.ts';
 import { isFree, isSimple, panel, SETTINGS, shownReport, shownTemplate } from '../editor/state.ts';
 import { button, isTypedInto, panelDocument, setLabel, ui } from '../elements/elements.ts';
@@ -19,7 +20,6 @@ import {
   hasInput,
   isAssembling,
   isAtRest,
-  isDictating,
   problems,
 } from './draftState.ts';
 
@@ -68,7 +68,7 @@ function buttonTitle({ fromSections, text }: DraftInput): string {
 /** Until there is something to read, the simple window is one round button. */
 function drawStage(report: OpenReport | undefined, input: DraftInput): void {
   const { root } = ui;
-  const isWritten = report && hasWork(report, shownTemplate()) && !extensions.dictation?.listening;
+  const isWritten = report && hasWork(report, shownTemplate()) && !dictation.listening;
   const stage = !isSimple() ? '' : isAssembling() ? 'build' : isWritten ? 'done' : 'say';
   const isStuck =
     report && isAtRest() && (report.voiceConflicts.length > 0 || problems.has(panel.shown!) || hasInput(input));
@@ -113,7 +113,7 @@ function setDictationMode(free: boolean): void {
 
 export function startAssemblyControls(): void {
   assembleButton.append(label, time);
-  assembleButton.addEventListener('click', () => void assemble(!canUseCloud()));
+  assembleButton.addEventListener('click', () => void assemble());
   bySections.addEventListener('click', () => setDictationMode(false));
   freely.addEventListener('click', () => setDictationMode(true));
   ui.slots.aboveText.append(controls, status);

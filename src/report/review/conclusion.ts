@@ -1,11 +1,10 @@
 /** The conclusion that the panel offers from the findings, and how it notices that they changed afterwards. */
 import type { KeptDraft } from '../../base/records/drafts.ts';
+import { confirmedContent, draftInReport } from '../assistant/column/inReport.ts';
 import { impressionDraft } from '../drafting/aiKb.ts';
-import { extensions } from '../editor/extensions.ts';
 import { tidyText } from '../editor/markup.ts';
 import type { OpenReport } from '../editor/openReport.ts';
 import { withoutUnfilled } from '../editor/readyText.ts';
-import { confirmedContent } from '../editor/sections.ts';
 import { editedTemplate, leftovers, secPlain } from '../editor/sectionText.ts';
 import { shownReport, templateById } from '../editor/state.ts';
 import { saysCorrection } from '../language/corrections.ts';
@@ -47,7 +46,7 @@ export function impressionOffer(report: OpenReport, draft: KeptDraft): string {
   // Without another wording to offer, a doubt says that the doctor took something back.
   if (openDoubts(draft).some(({ maybe, why }) => !maybe && why === /* no-i18n */ 'смысл')) return '';
   if (draft.unclear.some(saysCorrection)) return '';
-  if (report === shownReport() && extensions.assistant?.draft()?.concl) return '';
+  if (report === shownReport() && draftInReport()?.concl) return '';
   if (assistantContent(report)) return '';
   if (draft.checked && !draft.concl && draft.ext.alt) return '';
 

@@ -1,5 +1,5 @@
 /** What the panel knows about assemblies; none of it is saved. */
-import { extensions } from '../editor/extensions.ts';
+import { isDictating } from '../dictation/dictationState.ts';
 import type { OpenReport } from '../editor/openReport.ts';
 import { withoutUnfilled } from '../editor/readyText.ts';
 import { editedTemplate, enteredText } from '../editor/sectionText.ts';
@@ -37,7 +37,6 @@ const SHORTEST_INPUT = 3;
 /** Of the shown report. */
 export const assemblyNow = () => assemblies.get(panel.shown!);
 export const isAssembling = (): boolean => assemblyNow() !== undefined;
-export const isDictating = (): boolean => extensions.dictation?.busy ?? false;
 /** Nothing is on its way that would change the report. */
 export const isAtRest = (): boolean => !isAssembling() && !drafting.asking && !isDictating();
 

@@ -1,10 +1,11 @@
 /** Drafts inside the sections: the marks over the assembled draft, and the assistant's blocks. */
 import type { Decoration } from 'prosemirror-view';
 import { button, el } from '../../kit/dom.ts';
+import { draftInReport } from '../assistant/column/inReport.ts';
 import { piecesIn, placeInText } from '../document/schema.ts';
 import { blockAt, drawMarks, mark, placeOf } from '../document/view.ts';
-import { type AssistantDraft, extensions, refreshPanel } from '../editor/extensions.ts';
 import { exactText } from '../editor/markup.ts';
+import { refreshPanel } from '../editor/reportEvents.ts';
 import { sectionBlock, sectionFor } from '../editor/sections.ts';
 import { panel, shownReport } from '../editor/state.ts';
 import { words } from '../elements/elements.ts';
@@ -37,7 +38,7 @@ function drawBlock(index: number, block: HTMLElement, ...classes: string[]): Dec
   return blockAt('assistant', placeOf(index, 'said')!.to + 1, block);
 }
 
-function blocksOf({ names, view, concl }: AssistantDraft): Decoration[] {
+function blocksOf({ names, view, concl }: NonNullable<ReturnType<typeof draftInReport>>): Decoration[] {
   const blocks = [drawBlock(sectionFor(names), el('div', {}, view))];
   if (!concl) return blocks;
   const { ok, accept, remove } = concl;
@@ -62,7 +63,7 @@ function blocksOf({ names, view, concl }: AssistantDraft): Decoration[] {
 /** What the assistant has ready, behind the doctor's own text. */
 export function drawAssistant(): void {
   for (const i of shownReport()?.sections.keys() ?? []) sectionBlock(i)?.classList.remove('has-draft', 'draft-covers');
-  const assisted = shownReport() && extensions.assistant?.draft();
+  const assisted = shownReport() && draftInReport();
   drawMarks('assistant', assisted ? blocksOf(assisted) : []);
   refreshPanel();
 }

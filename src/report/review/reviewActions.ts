@@ -2,16 +2,18 @@
 import type { DraftDoubt, EditSuggestion, KeptDraft } from '../../base/records/drafts.ts';
 import { change } from '../document/changes.ts';
 import { typeInto } from '../document/view.ts';
-import { extensions, refreshPanel } from '../editor/extensions.ts';
 import { unfinishedTemplate } from '../editor/leaving.ts';
 import { htmlOf } from '../editor/markup.ts';
 import type { OpenReport } from '../editor/openReport.ts';
+import { refreshPanel } from '../editor/reportEvents.ts';
 import { sectionBlock } from '../editor/sections.ts';
 import { panel, shownReport } from '../editor/state.ts';
+import { panelDocument } from '../elements/elements.ts';
 import { openReportMenu } from '../elements/menu.ts';
 import { MENU_ICONS } from '../elements/menuIcons.ts';
 import { asSentence } from '../language/forms.ts';
 import { applyTemplate } from '../templates/startAnew.ts';
+import { assemble } from './assemble.ts';
 import { conclude, impressionOffer, noteEdit, putConclusion } from './conclusion.ts';
 import { entered, isAssembling, isAtRest } from './draftState.ts';
 import { asmCheck, conclusionAt, lines, openDoubts, suggestionOffset, swapVariant } from './keptDraft.ts';
@@ -103,6 +105,15 @@ export function decideDoubt(doubt: DraftDoubt, decision: 'keep' | 'fix' | 'swap'
   });
 }
 
+/** A click on a marked doubt. False for one elsewhere. */
+export function swapDoubt({ target }: MouseEvent): boolean {
+  const mark = (target as Element).closest<HTMLElement>('[data-doubt]');
+  const doubt = mark && shownReport()?.asm?.doubts[Number(mark.dataset.doubt)];
+  if (!doubt || panelDocument().getSelection()?.toString()) return false;
+  decideDoubt(doubt, 'swap');
+  return true;
+}
+
 /** The dictation had named another template; its words are drafted anew in the one before. */
 export async function bringTemplateBack(id: string): Promise<void> {
   if (!isAtRest()) return;
@@ -110,7 +121,7 @@ export async function bringTemplateBack(id: string): Promise<void> {
   const { shown } = panel;
   if (shown?.report.tpl !== id) return;
   shown.keepTpl = true;
-  extensions.drafts?.assemble();
+  void assemble();
 }
 
 /** The doctor inserts exactly what was shown. */

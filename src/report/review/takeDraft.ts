@@ -1,9 +1,9 @@
 /** The end of a draft: it becomes the report's text, or it is dropped. Whatever is undecided takes a second press. */
 import type { KeptDraft } from '../../base/records/drafts.ts';
 import { asOneStep, change } from '../document/changes.ts';
-import { refreshPanel } from '../editor/extensions.ts';
 import { letTemplateGo, revealDoubt, withDraftText } from '../editor/leaving.ts';
 import { noVoice, type OpenReport } from '../editor/openReport.ts';
+import { refreshPanel } from '../editor/reportEvents.ts';
 import { publishCurrent } from '../editor/saving.ts';
 import { panel } from '../editor/state.ts';
 import { tell, ui } from '../elements/elements.ts';

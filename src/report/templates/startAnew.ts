@@ -1,12 +1,13 @@
 /** A report begun anew, from another template or from its own. */
 import { change } from '../document/changes.ts';
-import { extensions, isBusy, reportEvents } from '../editor/extensions.ts';
 import { firstSection, newReport, noVoice, type OpenReport } from '../editor/openReport.ts';
+import { reportEvents } from '../editor/reportEvents.ts';
 import { renderTemplateName } from '../editor/sections.ts';
 import { hasWork } from '../editor/sectionText.ts';
 import { panel, shownReport, shownTemplate, templateById } from '../editor/state.ts';
 import { confirm } from '../elements/dialogs.ts';
 import { tell, ui } from '../elements/elements.ts';
+import { isAtRest } from '../review/draftState.ts';
 
 function replaceReport(report: OpenReport): void {
   Object.assign(panel.shown!, { keepTpl: undefined, switchedFrom: undefined });
@@ -36,11 +37,11 @@ export async function applyTemplate(id: string, force = false): Promise<void> {
   replaceReport({ ...newReport(template), raw, rawMarkup, voiceConflicts });
 }
 
-export const canRestart = (): boolean => shownTemplate() !== undefined && !isBusy();
+export const canRestart = (): boolean => shownTemplate() !== undefined && isAtRest();
 
 export async function restart(): Promise<void> {
   const before = panel.shown;
-  if (!canRestart() || extensions.drafts?.asking) return;
+  if (!canRestart()) return;
   const question =
     'Начать описание заново? Текст, черновик AI и вставленные в описание измерения будут очищены. Выбранный шаблон сохранится. Вернуть текст можно кнопкой «Отменить».';
   if (!(await confirm(question, 'Начать заново')) || panel.shown !== before || !canRestart()) return;

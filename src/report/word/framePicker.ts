@@ -5,7 +5,7 @@ import { keyOf } from '../../kit/commands/commands.ts';
 import type { Modal } from '../../kit/dialogs/modal.ts';
 import { el } from '../../kit/dom.ts';
 import { keysOf } from '../../viewer/notes/studyNotes.ts';
-import { reportEvents } from '../editor/extensions.ts';
+import { reportEvents } from '../editor/reportEvents.ts';
 import { panel, type StudyReport } from '../editor/state.ts';
 import { action, answers, openBox } from '../elements/dialogs.ts';
 import { ui } from '../elements/elements.ts';

@@ -2,7 +2,7 @@
 import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
 import { untilArrived } from '../../kit/unsavedWork.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
-import { extensions } from '../editor/extensions.ts';
+import { undecidedItems } from '../assistant/column/inReport.ts';
 import { leavingNotes, mayLeave } from '../editor/output.ts';
 import { panelStudy } from '../editor/panelStudy.ts';
 import { noteHandedOut, parts } from '../editor/saving.ts';
@@ -22,7 +22,7 @@ export function noteWordWarning(): void {
   warned = Date.now();
 }
 
-const undecided = () => (extensions.assistant?.pending ?? 0) + (shownReport()?.asm ? 1 : 0);
+const undecided = () => undecidedItems() + (shownReport()?.asm ? 1 : 0);
 
 export function drawWordButton(): void {
   const count = isSimple() ? 0 : undecided();

@@ -1,13 +1,14 @@
-/** The open finding as the report's sections and its history show it. */
+/** The open finding as the report, its sections and its history show it. */
 import type { LiveDraftEntry } from '../../../base/records/assistant.ts';
 import { el } from '../../../kit/dom.ts';
-import type { AssistantDraft, HistoryItem } from '../../editor/extensions.ts';
+import { sectionFor } from '../../editor/sections.ts';
+import type { ConfirmedContent } from '../../editor/sectionText.ts';
 import { tell, ui, words } from '../../elements/elements.ts';
 import type { FreePhrase } from '../choices.ts';
 import { type Sentence, sentenceText } from '../compose.ts';
 import { waiting } from '../conclusion.ts';
 import { SIZE } from '../conditions.ts';
-import { composeBeside, ownWords } from '../textSoFar.ts';
+import { composeBeside, ownWords, textSoFar } from '../textSoFar.ts';
 import { addAction, assistant, current, namesOf, redraw, removeEntry, settle } from './liveDraft.ts';
 import { wholeConclusion } from './wholeConclusion.ts';
 
@@ -58,7 +59,28 @@ function piecesOf(sentence: Sentence): Node[] {
   return [marked('rep-offered', 'Типичная картина. Щелчок подтверждает это предложение', confirm, words(text))];
 }
 
-export function draftInReport(): AssistantDraft | null {
+/** What the doctor has confirmed of it, as a part of the finished report. */
+export function confirmedContent(): ConfirmedContent | undefined {
+  const finding = current();
+  if (!finding) return undefined;
+  const { pathology, choices } = finding;
+  const accepted = choices.concl === 'ok' ? wholeConclusion(finding) : undefined;
+  return {
+    section: sectionFor(namesOf(finding)),
+    text: textSoFar(pathology, choices),
+    concl: accepted?.text,
+    rec: accepted?.rec,
+  };
+}
+
+/** Items that wait for the doctor's decision. */
+export function undecidedItems(): number {
+  const finding = current();
+  return finding ? waiting(finding.pathology, finding.choices).all + Number(finding.choices.concl === 'offer') : 0;
+}
+
+/** With the sections that it may go to, the best first. */
+export function draftInReport() {
   const finding = current();
   if (!finding) return null;
   const { pathology, choices } = finding;
@@ -99,7 +121,7 @@ const TITLES: Partial<Record<LiveDraftEntry['k'], string>> = {
   pick: 'Выбор в списке',
 };
 
-export function historyItems(): HistoryItem[] {
+export function historyItems() {
   return (current()?.draft.entries ?? []).flatMap((entry) => {
     const title = entry.k === 'say' ? words(`«${entry.text}»`) : TITLES[entry.k];
     return title ? { at: entry.at, title, detail: entry.got, remove: () => removeEntry(entry.id) } : [];

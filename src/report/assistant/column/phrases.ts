@@ -6,7 +6,7 @@ import { T } from '../../../i18n/language.ts';
 import { asOneStep } from '../../document/changes.ts';
 import type { VoiceCommand } from '../../editor/commands.ts';
 import { endRun, intoSections, turnTo } from '../../editor/dictatedSections.ts';
-import type { Measured } from '../../editor/extensions.ts';
+import type { Measured } from '../../editor/followMeasurements.ts';
 import { sectionNamed } from '../../editor/phrases.ts';
 import { sectionFor, setActive } from '../../editor/sections.ts';
 import { activeSection, panel, shownReport } from '../../editor/state.ts';

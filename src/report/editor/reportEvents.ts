@@ -1,0 +1,36 @@
+/** What the rooms of the panel tell each other. Who asks another one something imports it. */
+import { createEmitter } from '../../base/events.ts';
+import type { ReportTemplate } from '../../base/records/report.ts';
+import type { OpenReport } from './openReport.ts';
+
+export interface ReportEvents {
+  panelShown: [];
+  /** A report came from its file. Its records may still be put right. */
+  loaded: [report: OpenReport];
+  /** Another report is shown, or none. */
+  shown: [];
+  templateDrawn: [template: ReportTemplate | undefined];
+  /** After every edit, typed or made by the program. */
+  changed: [report: OpenReport];
+  /** The shown report got other content as a whole: by undo, a template, starting over or another window's save. */
+  replaced: [report: OpenReport];
+  /** The report's template has another region for the assistant, or none: the panel's usual width differs. */
+  regionChanged: [];
+  /** The simple window, free dictation, typing or the assistant column was switched. */
+  modeChanged: [];
+  /** The controls are out of date: dictation or an assembly began or ended, or the drafts were drawn. */
+  refresh: [];
+  /** The report is about to leave the panel or to be assembled, and a phrase may still be being typed. */
+  leaving: [];
+  /** A section has a changed template with open numbers or choices; the doctor is told `message`. */
+  unfinished: [message: string];
+}
+
+export const reportEvents = createEmitter<ReportEvents>();
+
+/** For a control that follows the report and whatever is going on in the panel. */
+export function onPanelChange(draw: () => void): void {
+  for (const event of ['refresh', 'changed', 'modeChanged'] as const) reportEvents.on(event, () => draw());
+}
+
+export const refreshPanel = (): void => reportEvents.emit('refresh');
