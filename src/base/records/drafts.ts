@@ -133,23 +133,23 @@ export interface AssembledDraft extends Partial<DraftReview>, VoiceConflicts {
 /** A draft under review: the answers to one or more requests, merged. It is saved with its report. */
 export interface KeptDraft
   extends Required<
-      Pick<
-        AssembledDraft,
-        | 'secs'
-        | 'unclear'
-        | 'attention'
-        | 'suggestions'
-        | 'concl'
-        | 'aside'
-        | 'removed'
-        | 'doubts'
-        | 'checked'
-        | 'local'
-        | 'ext'
-      >
-    >,
-    Omit<DraftReview, 'warn'> {
-  warn: Partial<DraftWarnings>;
+    Pick<
+      AssembledDraft,
+      | 'secs'
+      | 'unclear'
+      | 'attention'
+      | 'suggestions'
+      | 'concl'
+      | 'removed'
+      | 'doubts'
+      | 'checked'
+      | 'local'
+      | 'ext'
+      | 'fixed'
+    >
+  > {
+  /** What the last answer said of itself; whatever else there is to say follows from the texts. */
+  warn: Partial<DescriptionReview>;
   /** Of the texts in `secs` that hold measured numbers or results. */
   markup?: Record<number, Markup>;
   /** Sentences that gave way to what the doctor said later. */

@@ -5,8 +5,6 @@ import type { OpenReport } from './openReport.ts';
 
 export interface ReportEvents {
   panelShown: [];
-  /** A report came from its file. Its records may still be put right. */
-  loaded: [report: OpenReport];
   /** Another report is shown, or none. */
   shown: [];
   templateDrawn: [template: ReportTemplate | undefined];

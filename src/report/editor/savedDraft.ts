@@ -8,7 +8,6 @@ export const orNone = <T>(schema: v.GenericSchema<unknown, T>) => v.fallback(v.o
 
 export const TEXT = v.fallback(v.string(), '');
 const TEXTS = listOf(v.string());
-const NUMBERS = listOf(v.number());
 const FLAG = v.fallback(v.boolean(), false);
 const INDEX = v.pipe(v.number(), v.integer());
 
@@ -16,13 +15,6 @@ const WARNINGS = v.object({
   meaning: orNone(v.boolean()),
   review: TEXTS,
   routes: listOf(v.object({ from: INDEX, to: INDEX })),
-  lost: NUMBERS,
-  extra: NUMBERS,
-  back: NUMBERS,
-  made: TEXTS,
-  sides: FLAG,
-  norm: FLAG,
-  concl: FLAG,
 });
 
 const DRAFT = v.object({
@@ -31,15 +23,12 @@ const DRAFT = v.object({
   markup: orNone(v.record(v.string(), TEXT)),
   unclear: TEXTS,
   attention: TEXTS,
-  aside: TEXTS,
   removed: TEXTS,
-  std: TEXTS,
   speechParts: TEXTS,
   suggestions: listOf(v.object({ to: INDEX, was: TEXT, now: TEXT })),
   doubts: listOf(v.object({ to: INDEX, text: TEXT, maybe: TEXT, heard: TEXT, why: TEXT, in: TEXT })),
   fixed: listOf(v.object({ was: TEXT, now: TEXT })),
   replaced: listOf(v.object({ was: TEXT, now: TEXT })),
-  miss: listOf(v.object({ level: TEXT, items: TEXTS })),
   warn: v.fallback(WARNINGS, () => v.parse(WARNINGS, {})),
   ext: v.fallback(v.custom<KeptDraft['ext']>(isRecord), () => ({})),
   base: orNone(v.array(v.looseObject({ t: v.string(), x: v.string(), own: v.boolean() }))),

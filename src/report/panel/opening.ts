@@ -12,7 +12,6 @@ import { openDocument } from '../document/changes.ts';
 import { answerChoices } from '../editor/answeredChoices.ts';
 import { fileOf, firstSection, newReport, type OpenReport, reportOfFile } from '../editor/openReport.ts';
 import { panelStudy, reportOn, wantedKey } from '../editor/panelStudy.ts';
-import { reportEvents } from '../editor/reportEvents.ts';
 import { isUntouched, openReports, publishCurrent, saveNow, takeOther } from '../editor/saving.ts';
 import { showSections } from '../editor/sections.ts';
 import { fetchTemplates, panel, type StudyReport, templateById } from '../editor/state.ts';
@@ -32,7 +31,6 @@ async function readReport(uid: string): Promise<{ report: OpenReport; stored: Re
   // Another window may have added the template since the list was fetched.
   if (report?.tpl && !templateById(report.tpl)) await fetchTemplates();
   if (!file || !report) return null;
-  reportEvents.emit('loaded', report);
   return { report, stored: storedAs(report, file.updated) };
 }
 

@@ -9,7 +9,7 @@ import { editedTemplate, leftovers, secPlain } from '../editor/sectionText.ts';
 import { shownReport, templateById } from '../editor/state.ts';
 import { saysCorrection } from '../language/corrections.ts';
 import { entered } from './draftState.ts';
-import { asmCheck, conclusionAt, openDoubts, tail } from './keptDraft.ts';
+import { conclusionAt, openDoubts, tail } from './keptDraft.ts';
 
 export const STALE = 'Описание изменилось после вставки заключения. Сверьте заключение с описанием.';
 
@@ -77,7 +77,6 @@ export function conclude(report: OpenReport, draft: KeptDraft): void {
   if (draft.secs[at]) delete draft.secs[at];
   draft.ownConcl = impressionOffer(report, draft) || undefined;
   if (draft.ownConcl) putConclusion(report, draft, draft.ownConcl);
-  asmCheck(draft);
 }
 
 /** The doctor changed the text of a section, or the draft's for it: his own words are not taken for the program's any more. */
@@ -90,5 +89,4 @@ export function noteEdit({ sections, asm }: OpenReport, index: number): void {
   if (section.k === 'concl') Object.assign(asm, { impressionEdited: true, ownConcl: undefined });
   // The model's conclusion was verified against the text as it was.
   else if (!section.k) asm.concl = '';
-  asmCheck(asm);
 }

@@ -2,11 +2,9 @@
 import { commonEnds } from '../../base/commonEnds.ts';
 import type { KeptDraft } from '../../base/records/drafts.ts';
 import { el } from '../../kit/dom.ts';
-import { asOneStep, change, retype } from '../document/changes.ts';
+import { asOneStep, retype } from '../document/changes.ts';
 import { noVoice, type OpenReport } from '../editor/openReport.ts';
 import { refreshPanel, reportEvents } from '../editor/reportEvents.ts';
-import { sectionBlock } from '../editor/sections.ts';
-import { secPlain } from '../editor/sectionText.ts';
 import { isFree, isSimple, panel, shownReport } from '../editor/state.ts';
 import { button, setLabel, ui } from '../elements/elements.ts';
 import { closeReportMenu } from '../elements/menu.ts';
@@ -15,7 +13,7 @@ import { drafting, isAssembling, isAtRest, problems } from './draftState.ts';
 import { conclusionAt } from './keptDraft.ts';
 import { markedOffer } from './marks.ts';
 import { insertImpression } from './reviewActions.ts';
-import { boxButton, briefNotes, type Note, reviewNotes, sectionCues, variantGroups } from './reviewNotes.ts';
+import { boxButton, briefNotes, type Note, reviewNotes, variantGroups } from './reviewNotes.ts';
 import { asmDone, takeDraft } from './takeDraft.ts';
 
 const rawHint = el('p', { className: 'quiet' });
@@ -104,15 +102,6 @@ const decisionButtons = (): Note[] => [
   ),
 ];
 
-/** An empty section that a phrase may belong to gets an editor, so that the doctor can move the phrase there. */
-function openCueSections(report: OpenReport, draft: KeptDraft): void {
-  const lacking = sectionCues(report, draft).filter(
-    ({ to }) => !(to in draft.secs || secPlain(report.sections[to]!) || sectionBlock(to)?.matches('.has-draft')),
-  );
-  const opened = Object.fromEntries(lacking.map(({ to }) => [to, '']));
-  if (lacking.length) change(panel.shown!, ({ asm }) => Object.assign(asm!.secs, opened), 'screen');
-}
-
 function drawConfirmation(report: OpenReport | undefined): void {
   const now = [panel.shown, report?.asm, report?.raw];
   if (now.some((one, i) => one !== drafting.confirmation?.asked[i])) drafting.confirmation = null;
@@ -139,8 +128,7 @@ export function drawBox(): void {
   }
   const isFull = draft && !(isSimple() && draft.checked);
   const offer = isFull ? impressionOffer(report, draft) : '';
-  if (draft) openCueSections(report, draft);
-  else drawRawField(report);
+  if (!draft) drawRawField(report);
   fill(card, draft && offer ? offerCard(report, draft, offer) : []);
   fill(notes, !draft ? variantGroups(report) : isFull ? reviewNotes(report, draft, offer) : briefNotes(report, draft));
   fill(decisions, isFull ? decisionButtons() : []);

@@ -10,7 +10,6 @@ import { noteEdit } from './conclusion.ts';
 import { drawBox, startBox } from './dictationBox.ts';
 import { drafting } from './draftState.ts';
 import { drawAssistant, markDraft } from './draftView.ts';
-import { asmCheck } from './keptDraft.ts';
 import { drawOriginal } from './sourceView.ts';
 
 function noteWritten(held: StudyReport, index: number): void {
@@ -31,7 +30,6 @@ export function startDrafts(): void {
   // Once the report is shown as a whole.
   reportEvents.on('shown', () => queueMicrotask(tellFinished));
   documentEvents.on('written', noteWritten);
-  reportEvents.on('loaded', ({ asm }) => asm && asm.warn.meaning === undefined && asmCheck(asm));
   reportEvents.on('panelShown', () => void refreshCloud());
   cloudEvents.on('answered', refreshPanel);
 }

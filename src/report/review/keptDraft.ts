@@ -1,7 +1,15 @@
 /** Questions to a draft under review, and changes of its text. Nothing here touches the page. */
-import type { DraftDoubt, DraftWarnings, EditSuggestion, KeptDraft, SectionTexts } from '../../base/records/drafts.ts';
+import type {
+  DraftDoubt,
+  DraftReview,
+  DraftWarnings,
+  EditSuggestion,
+  KeptDraft,
+  SectionTexts,
+} from '../../base/records/drafts.ts';
 import type { SectionHeading } from '../../base/records/report.ts';
 import { escapePattern } from '../../base/wordEdges.ts';
+import { readOnce } from '../document/schema.ts';
 import { draftWarn } from '../drafting/aiKb.ts';
 import { tidyText } from '../editor/markup.ts';
 
@@ -36,25 +44,26 @@ function withoutTyped(now: DraftWarnings, made: DraftWarnings): DraftWarnings {
   return { ...now, ...Object.fromEntries(lists), meaning: now.meaning && made.meaning, sides: now.sides && made.sides };
 }
 
-/** Counts the warnings anew. A checked draft has its doubts in place of most of them. */
-export function asmCheck(draft: KeptDraft): void {
-  if (!draft.base) return;
+interface Review extends Partial<DraftWarnings>, Omit<DraftReview, 'warn'> {}
+
+/** What the doctor should look at in a draft as it stands. A checked one has its doubts in place of most of that. */
+export const reviewOf = readOnce((draft: KeptDraft): Review => {
+  const { base = [], secs, made = secs, unclear, fixed, ext } = draft;
   // What was cut out as personal data or gave way to later words is listed by itself, and is not missing from the draft.
   const replaced = draft.replaced.map(({ was }) => new RegExp(escapePattern(was.replace(/[.!?;]$/, '')), 'i'));
   const sent = (said: string) =>
     [...draft.removed, ...replaced].reduce((rest: string, piece) => rest.replace(piece, ''), said);
-  const parts = draft.speechParts.map(sent);
-  const reviewOf = (secs: SectionTexts) =>
-    draftWarn(draft.base!, secs, draft.unclear, sent(draft.said), draft.fixed, draft.ext, parts);
-  const review = reviewOf(draft.secs);
-  const { made } = draft;
-  if (made && Object.entries(draft.secs).some(([i, text]) => text !== made[+i]))
-    review.warn = withoutTyped(review.warn, reviewOf(made).warn);
-  const { concl, norm } = review.warn;
-  if (draft.checked) Object.assign(draft, { warn: { concl }, std: [], miss: review.miss });
+  const compare = (texts: SectionTexts) =>
+    draftWarn(base, texts, unclear, sent(draft.said), fixed, ext, draft.speechParts.map(sent));
+  const { warn: now, ...review } = compare(secs);
+  const isTyped = Object.entries(secs).some(([i, text]) => text !== (made[+i] ?? ''));
+  const warn = isTyped ? withoutTyped(now, compare(made).warn) : now;
+  const { concl, norm, meaning } = warn;
+  if (draft.checked) return { concl, fixed, std: [], miss: review.miss };
   // A draft that was made here has the doctor's own words, each where it was said to belong.
-  else Object.assign(draft, draft.local ? { ...review, warn: { concl, norm } } : review);
-}
+  if (draft.local) return { ...review, concl, norm };
+  return { ...review, ...warn, ...(!isTyped && !meaning && draft.warn) };
+});
 
 /** Finds the words where they are no part of a longer word or number. */
 export const standingWhole = (text: string, flags = ''): RegExp =>

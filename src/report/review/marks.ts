@@ -8,7 +8,7 @@ import type { OpenReport } from '../editor/openReport.ts';
 import { norm } from '../editor/phrases.ts';
 import { secPlain } from '../editor/sectionText.ts';
 import { templateById } from '../editor/state.ts';
-import { openDoubts, standingWhole } from './keptDraft.ts';
+import { openDoubts, reviewOf, standingWhole } from './keptDraft.ts';
 
 /** A stretch of a text that stands out. */
 export interface Mark {
@@ -69,7 +69,7 @@ export function draftMarks(report: OpenReport, draft: KeptDraft, index: number, 
   const section = report.sections[index]!;
   const old = new Set(sentencesOf(secPlain(section)).map(norm));
   const doubts = openDoubts(draft).filter(({ to }) => to === index || section.k === 'concl');
-  const made = draft.warn.made?.map(low) ?? [];
+  const made = reviewOf(draft).made?.map(low) ?? [];
   const isSpine = templateById(report.tpl)?.group === SPINE;
   let end = 0;
   return splitSentences(text).flatMap((part) => {
@@ -106,7 +106,7 @@ function dictatedConclusions(text: string, { speechParts, base }: KeptDraft): { 
 
 /** The source text, with the phrases of the description whose meaning may have changed. */
 export function markedSource(text: string, draft: KeptDraft): (Node | string)[] {
-  const phrases = new Set(draft.warn.meaning ? draft.warn.review?.filter((phrase) => phrase.trim()) : []);
+  const phrases = new Set(reviewOf(draft).review);
   const conclusions = phrases.size ? dictatedConclusions(text, draft) : [];
   const marks: Mark[] = [];
   for (const phrase of phrases)

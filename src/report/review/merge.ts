@@ -4,13 +4,14 @@ import type { ReportSection } from '../../base/records/report.ts';
 import { tidyText } from '../editor/markup.ts';
 import type { OpenReport } from '../editor/openReport.ts';
 import { readKeptDraft } from '../editor/savedDraft.ts';
+import { secPlain } from '../editor/sectionText.ts';
 import { templateById } from '../editor/state.ts';
 import { asPhrase, dPlain, sentencesOf } from '../language/forms.ts';
 import { saysNormal } from '../placing/normal.ts';
 import { deniesSame } from '../placing/words.ts';
 import { impressionSource } from './conclusion.ts';
 import { type DraftInput, draftSections } from './draftRequest.ts';
-import { asmCheck, conclusionAt, lines, withoutSentence } from './keptDraft.ts';
+import { conclusionAt, lines, reviewOf, withoutSentence } from './keptDraft.ts';
 
 /** An addition makes them longer. */
 const LISTS = ['unclear', 'suggestions', 'removed', 'doubts', 'fixed'] as const;
@@ -136,7 +137,7 @@ export function mergeAnswer(report: OpenReport, answer: AssembledDraft, input: D
     ...(Object.fromEntries(lists) as Pick<KeptDraft, (typeof LISTS)[number]>),
     attention: [...new Set([...kept.attention, ...(answer.attention ?? [])])],
     replaced: [...kept.replaced],
-    aside: answer.aside ?? [],
+    warn: {},
     concl: answer.concl && keptConclusionFits ? lines(kept.ownConcl, answer.concl) : '',
     checked: Boolean(answer.checked) && kept.checked,
     local: Boolean(answer.local) && kept.local,
@@ -153,10 +154,12 @@ export function mergeAnswer(report: OpenReport, answer: AssembledDraft, input: D
 
   if (!fromSections) replaceContradicted(draft, sections, earlier);
   draft.made = madeTexts(draft.secs, kept);
-  asmCheck(draft);
   // The answer was compared while the replaced sentences still stood beside the new ones.
-  const isReplaced = draft.replaced.length > kept.replaced.length;
-  if (answer.warn?.meaning && !draft.local && !draft.warn.meaning && !isReplaced)
-    draft.warn = { ...draft.warn, meaning: true, review: answer.warn.review, routes: answer.warn.routes };
-  return draft;
+  if (answer.warn && draft.replaced.length === kept.replaced.length) {
+    const { meaning, review, routes } = answer.warn;
+    draft.warn = { meaning, review, routes };
+  }
+  // An empty section that a phrase may belong to gets a text, too, so that the doctor can move the phrase there.
+  const cues = (reviewOf(draft).routes ?? []).filter(({ to }) => !secPlain(sections[to]!));
+  return { ...draft, secs: { ...Object.fromEntries(cues.map(({ to }) => [to, ''])), ...draft.secs } };
 }

@@ -10,7 +10,7 @@ import { saysCorrection, withCorrectionsJoined } from '../language/corrections.t
 import { sentencesOf } from '../language/forms.ts';
 import { impressionChanged, STALE } from './conclusion.ts';
 import { type DraftAction, isAssembling } from './draftState.ts';
-import { holdsText, openDoubts, tail } from './keptDraft.ts';
+import { holdsText, openDoubts, reviewOf, tail } from './keptDraft.ts';
 
 export interface Question {
   /** `words`: something that was said would stay behind. */
@@ -40,7 +40,7 @@ export const takenAlong = ({ asm }: OpenReport, action: DraftAction): KeptDraft 
 
 /** On "accept" the doctor has the notes on numbers, words and sides right above the button. */
 function needsReview(draft: KeptDraft, action: DraftAction): boolean {
-  const { meaning, lost, extra, back, made, sides } = draft.warn;
+  const { meaning, lost, extra, back, made, sides } = reviewOf(draft);
   // The words of a checked draft are the doctor's own, wherever they stand.
   const doubts = openDoubts(draft).filter(
     ({ why }) => !(isSimple() && draft.checked) || why === /* no-i18n */ 'раздел',

@@ -8,7 +8,7 @@ import { htmlOf } from '../editor/markup.ts';
 import { newReport, noVoice } from '../editor/openReport.ts';
 import { readKeptDraft } from '../editor/savedDraft.ts';
 import { panel } from '../editor/state.ts';
-import { asmCheck, suggestionOffset, swapVariant } from './keptDraft.ts';
+import { reviewOf, suggestionOffset, swapVariant } from './keptDraft.ts';
 import { mergeAnswer } from './merge.ts';
 
 test.each<[string, string, Partial<ReportSection>, boolean, string]>([
@@ -77,11 +77,10 @@ test('what the doctor types into a draft raises no warning, also after an additi
   };
   const draft = merged(null, 'киста 14 мм', 'Киста 14 мм.');
   draft.secs[0] = 'Простая киста 14 мм, ранее 10 мм.';
-  asmCheck(draft);
-  expect(draft.warn).toMatchObject({ meaning: false, extra: [], made: [] });
+  expect(reviewOf(draft)).toMatchObject({ meaning: false, extra: [], made: [] });
   const longer = merged(draft, 'гемангиома 20 мм', `${draft.secs[0]} Гемангиома 20 мм.`);
-  expect(longer.warn).toMatchObject({ meaning: false, extra: [], made: [] });
-  expect(merged(null, 'киста 14 мм', 'Киста 41 мм.').warn).toMatchObject({ meaning: true, extra: [41] });
+  expect(reviewOf(longer)).toMatchObject({ meaning: false, extra: [], made: [] });
+  expect(reviewOf(merged(null, 'киста 14 мм', 'Киста 41 мм.'))).toMatchObject({ meaning: true, extra: [41] });
 });
 
 test('the other transcripts grow with the dictation, and are given up when too long', () => {

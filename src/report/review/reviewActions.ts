@@ -16,7 +16,7 @@ import { applyTemplate } from '../templates/startAnew.ts';
 import { assemble } from './assemble.ts';
 import { conclude, impressionOffer, noteEdit, putConclusion } from './conclusion.ts';
 import { entered, isAssembling, isAtRest } from './draftState.ts';
-import { asmCheck, conclusionAt, lines, openDoubts, suggestionOffset, swapVariant } from './keptDraft.ts';
+import { conclusionAt, lines, openDoubts, suggestionOffset, swapVariant } from './keptDraft.ts';
 
 /** The doctor looks there next. */
 function lookAt(section: number): void {
@@ -28,10 +28,7 @@ function lookAt(section: number): void {
 function review(edit: (draft: KeptDraft) => void, section?: number): void {
   const { shown } = panel;
   if (!shown?.report.asm || isAssembling()) return;
-  change(shown, ({ asm }) => {
-    edit(asm!);
-    asmCheck(asm!);
-  });
+  change(shown, ({ asm }) => edit(asm!));
   if (section !== undefined) lookAt(section);
 }
 

@@ -10,7 +10,7 @@ import { action } from '../elements/dialogs.ts';
 import { words } from '../elements/elements.ts';
 import { impressionChanged, STALE } from './conclusion.ts';
 import { entered, isAssembling, isAtRest } from './draftState.ts';
-import { conclusionAt, openDoubts, suggestionOffset, tail } from './keptDraft.ts';
+import { conclusionAt, openDoubts, reviewOf, suggestionOffset, tail } from './keptDraft.ts';
 import {
   applySuggestion,
   bringTemplateBack,
@@ -110,16 +110,10 @@ function editNotes({ sections }: OpenReport, draft: KeptDraft): Note[] {
   ];
 }
 
-/** The moves between sections that the doctor is asked to check. */
-export const sectionCues = ({ sections }: OpenReport, { warn }: KeptDraft) =>
-  (warn.meaning ? (warn.routes ?? []) : []).filter(
-    ({ from, to }) => from !== to && sections[from]?.t && sections[to]?.t,
-  );
-
-function meaningWarning(report: OpenReport, draft: KeptDraft): Note[] {
-  if (!draft.warn.meaning) return [];
-  const title = (index: number) => T(report.sections[index]!.t);
-  const cues = new Set(sectionCues(report, draft).map(({ from, to }) => `${title(from)} → ${title(to)}`));
+function meaningWarning({ sections }: OpenReport, draft: KeptDraft): Note[] {
+  const { meaning, routes = [] } = reviewOf(draft);
+  if (!meaning) return [];
+  const cues = new Set(routes.map(({ from, to }) => `${T(sections[from]!.t)} → ${T(sections[to]!.t)}`));
   return [
     p(
       el(
@@ -136,7 +130,7 @@ function meaningWarning(report: OpenReport, draft: KeptDraft): Note[] {
 }
 
 function warnings(report: OpenReport, draft: KeptDraft, offer: string): Note {
-  const { lost, extra, back, sides, norm, concl, made } = draft.warn;
+  const { lost, extra, back, sides, norm, concl, made } = reviewOf(draft);
   const listed = (numbers: number[]) => numbers.map((number) => String(number).replace('.', ',')).join(', ');
   const at = conclusionAt(report.sections);
   const lacksConclusion = concl && !offer && at >= 0 && !draft.secs[at] && !entered(report, at);
@@ -158,14 +152,15 @@ const replacedNote = ({ replaced }: KeptDraft): Note =>
   replaced.length > 0 &&
   p('Заменено вашими новыми словами:', words(` ${replaced.map(({ was, now }) => `«${was}» → «${now}»`).join(', ')}`));
 
-function correctionsNote({ fixed }: KeptDraft): Note {
+function correctionsNote(draft: KeptDraft): Note {
+  const { fixed } = reviewOf(draft);
   const corrections = fixed.map(({ was, now }) => (now ? `«${was}» → «${now}»` : `«${was}» ${T('убрано')}`));
   return fixed.length > 0 && p('Учтены ваши поправки:', words(` ${corrections.join(', ')}.`));
 }
 
 const RUSSIAN_LIST = new Intl.ListFormat('ru');
 
-const remarks = ({ std, miss }: KeptDraft): Note[] => [
+const remarks = ({ std, miss }: ReturnType<typeof reviewOf>): Note[] => [
   std.length > 0 && p('К степени добавлено типовое описание. Лишнее можно стереть.'),
   ...miss.map(({ level, items }) => p(words(`${level}: `), 'не описаны', words(` ${RUSSIAN_LIST.format(items)}.`))),
 ];
@@ -215,7 +210,7 @@ export function reviewNotes(report: OpenReport, draft: KeptDraft, offer: string)
     warnings(report, draft, offer),
     replacedNote(draft),
     correctionsNote(draft),
-    ...remarks(draft),
+    ...remarks(reviewOf(draft)),
     ...leftOut(report, draft),
   ];
 }

@@ -3,6 +3,7 @@ import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
 import { shownReport } from '../editor/state.ts';
 import { setLabel, ui } from '../elements/elements.ts';
+import { reviewOf } from './keptDraft.ts';
 import { markedSource } from './marks.ts';
 
 const title = el('h3', { className: 'rep-column-title' });
@@ -25,8 +26,7 @@ export function drawOriginal(): void {
   setLabel(title, draft.said && draft.said === draft.rawBase ? 'Исходная диктовка' : 'Исходный текст');
 
   const text = draft.said || draft.rawBase || T('Исходный текст не сохранён.');
-  const { warn, speechParts } = draft;
-  const look = JSON.stringify([text, warn.meaning && warn.review, speechParts.map(({ length }) => length)]);
+  const look = JSON.stringify([text, reviewOf(draft).review, draft.speechParts.map(({ length }) => length)]);
   if (look === drawn) return;
   const top = text === source.textContent ? column.scrollTop : 0;
   source.replaceChildren(...markedSource(text, draft));
