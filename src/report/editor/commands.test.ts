@@ -1,5 +1,10 @@
 import { expect, test } from 'vitest';
+import type { ReportTemplate } from '../../base/records/report.ts';
+import { readerOf } from '../placing/reportReader.ts';
+import templates from '../templates/templates.json';
 import { heardIn } from './commands.ts';
+
+const { sections } = (templates as ReportTemplate[]).find(({ id }) => id === 'кт-брюшная-полость')!;
 
 const AUTOTEXTS = [
   { p: 'печень', x: 'a' },
@@ -10,13 +15,13 @@ const AUTOTEXTS = [
 function read(said: string, before = '', ready = 'Печень не увеличена'): string {
   const parts = heardIn(said, {
     before,
+    sections,
+    sectionOf: (phrase, last = 1) => Math.max(readerOf(sections).read(phrase, { to: last }).at(-1)?.to ?? last, 0),
     ready: () => ready,
     autotexts: AUTOTEXTS,
     dictionary: 'селезенька = селезёнка',
   });
-  return parts
-    .map((part) => ('words' in part ? part.words : 'command' in part ? `<${part.command}>` : `<${part.autotext?.p}>`))
-    .join(' ');
+  return parts.map((part) => ('words' in part ? part.words : `<${part.command ?? part.autotext?.p}>`)).join(' ');
 }
 
 test.each([
@@ -56,6 +61,21 @@ test.each([
   ['секвестр смещен далее книзу', 'секвестр смещен далее книзу'],
   ['киста вставь размер новый абзац почки обычные', 'киста <size> новый абзац почки обычные'],
   ['очаг в лобной доле и далее кзади', 'очаг в лобной доле и далее кзади'],
+  ['проток сужен дальше просвет обычный', 'проток сужен дальше просвет обычный'],
+  ['дальше почки', 'почки'],
+  ['стоп сотри это', '<undo>'],
+  ['ой, стоп, не то, отмени', '<undo>'],
+  ['киста печени 5 мм сотри кисту', 'киста печени 5 мм <undo>'],
+  ['печень 150 мм однородная сотри однородная', 'печень 150 мм однородная <undefined>'],
+  ['размер вставь сюда', '<size>'],
+  ['перейди к почкам', 'Почки и мочеточники:'],
+  ['раздел почки и мочеточники камень 5 мм', 'Почки и мочеточники: камень 5 мм'],
+  ['так, вернись назад', '<prev>'],
+  ['по границе раздела сред газа нет', 'по границе раздела сред газа нет'],
+  ['пауза, подождите', '<wait>'],
+  ['стоп, телефон', '<stop>'],
+  ['мне звонят', '<undefined>'],
+  ['в остальном по шаблону', '<keep>'],
 ])('"%s" is heard as "%s"', (said, heard) => expect(read(said)).toBe(heard));
 
 test('what the last words wait for is no command, nor is a word of the report', () => {

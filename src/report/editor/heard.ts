@@ -9,11 +9,13 @@ import { asOneStep, change, documentEvents } from '../document/changes.ts';
 import { choicesIn } from '../document/fields.ts';
 import { withoutPatient } from '../drafting/patientNamed.ts';
 import { onlyNamesStudy, studyWords } from '../drafting/pieces/idleWords.ts';
+import { draftSpeech } from '../drafting/spokenOrders.ts';
 import { DRAFT_FIRST, tell } from '../elements/elements.ts';
 import { asPhrase, asSentence, sentencesOf } from '../language/forms.ts';
 import { asWritten } from '../language/spelling.ts';
 import { leadingMark } from '../language/spokenMarks.ts';
 import { isFinding } from '../placing/learned.ts';
+import { readerOf } from '../placing/reportReader.ts';
 import { TITLES } from '../plainReport.ts';
 import { isAssembling } from '../review/draftState.ts';
 import { autotexts, insertAutotext } from './autotexts.ts';
@@ -71,7 +73,7 @@ function clearSection(): void {
 
 const insertRaw = (text: string) => void insertText(text, { raw: true });
 
-const ACTIONS: Partial<Record<VoiceCommand, () => void>> = {
+const ACTIONS: Partial<Record<VoiceCommand, (said: string) => void>> = {
   stop: () => void stop(true),
   undo: undoLast,
   norm: () => switchTemplate(false),
@@ -81,6 +83,7 @@ const ACTIONS: Partial<Record<VoiceCommand, () => void>> = {
   next: () => setActive(panel.active + 1),
   prev: () => setActive(panel.active - 1),
   size: insertLast,
+  keep: () => {},
 };
 
 /** What the section says that takes the next phrase. */
@@ -129,16 +132,20 @@ function tellCorrections(fixed: readonly Correction[]): void {
   if (fixed.length) tell('Учтены ваши поправки:', fixed.map(({ was, now }) => `«${was}» → «${now}»`).join(', '));
 }
 
-/** «МРТ правого колена с контрастом» answers what the template leaves open. */
+/** «МРТ правого колена с контрастом», also with a finding behind it, answers what the template leaves open. */
 function followStudyName(report: OpenReport, phrase: string): void {
   const sections = report.sections.map((section) => ({ t: section.t, x: textOf(section.tpl) }));
   const method = sections.findIndex(({ t }) => t === TITLES.method);
-  if (!onlyNamesStudy(phrase, studyWords(templateLabel(shownTemplate()), sections))) return;
-  const [study, said] = [panelStudy(), ` ${norm(phrase)} `];
+  const names = studyWords(templateLabel(shownTemplate()), sections);
+  const name = readerOf(sections)
+    .read(phrase)
+    .find(({ text }) => onlyNamesStudy(text, names))?.text;
+  if (!name) return;
+  const [study, said] = [panelStudy(), ` ${norm(name)} `];
   for (const { at, section, behind, value } of choicesIn(panel.shown!)) {
     if (section !== method) continue;
     const named = value.options.findIndex((name) => said.includes(` ${norm(name)} `));
-    const option = named < 0 && study ? answerTo(value.options, behind, [phrase], study) : named;
+    const option = named < 0 && study ? answerTo(value.options, behind, [name], study) : named;
     if (option >= 0) choose(at, option);
   }
 }
@@ -185,6 +192,9 @@ const IN_FREE: typeof ACTIONS = {
   stop: ACTIONS.stop,
   undo: undoLast,
   size: insertLast,
+  keep: ACTIONS.keep,
+  // The draft changes it.
+  spleen: addPhrase,
   line: endSentence,
   next: endSentence,
   prev: endSentence,
@@ -199,7 +209,7 @@ const notUnderstood = (said: string) => tell('Эта команда здесь �
 function obey(command: VoiceCommand, said: string): void {
   if (isAssistantOn() && !isFree() && obeyAssistant(command)) return;
   const act = (isFree() ? IN_FREE : ACTIONS)[command];
-  act?.();
+  act?.(said);
   if (command === 'next' && !/раздел/i.test(said)) panel.chosen = 'onward';
   // «Дальше» only ends what was said before, but who asks for another section expects to be there.
   if (!act || (isFree() && /раздел|назад/i.test(said))) notUnderstood(said);
@@ -215,7 +225,10 @@ function write(phrase: string): void {
     addPhrase(words);
     return;
   }
-  const own = ofStudyAlone(words);
+  // The spleen's index is written into a draft only.
+  const { text, calculate } = draftSpeech(words);
+  if (calculate) notUnderstood(words);
+  const own = ofStudyAlone(calculate ? text : words);
   if (own && !(isAssistantOn() && hear(own))) bySections(shownReport()!, own);
 }
 
@@ -227,13 +240,15 @@ export function heard(said: string): void {
   if (!report || (isFree() && isAssembling())) return;
   const parts = heardIn(said, {
     before: saidLast(report),
+    sections: report.sections,
+    sectionOf: (phrase, last = panel.active) => sectionOf(phrase, last),
     ready: () => report.sections.map(({ tpl }) => textOf(tpl)).join(' '),
     autotexts: autotexts(),
     dictionary: loadPref(SETTINGS.words, ''),
   });
   for (const part of parts) {
     if ('words' in part) write(part.words);
-    else if ('command' in part) obey(part.command, part.said);
+    else if (part.command) obey(part.command, part.said);
     else if (part.autotext) callAutotext(part.autotext, part.said);
     else notUnderstood(part.said);
   }
