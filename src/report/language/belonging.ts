@@ -13,7 +13,7 @@ export const RATIO = '(?<![а-яё])(?:(?:со)?отношени[ея]|инде�
 
 /** What has a number for a name or a value: «эль четыре пять», «Fazekas два», «индекс Инсалла один и два» */
 export const NUMBERED = new RegExp(
-  `(?:${SCALE}|${CLASS}|${RATIO}(?:\\s\\d\\sи)?|(?<![а-яё])(?:${VERTEBRA_LETTER}(?:(?<!эс)[\\s-]\\d\\d?)?|э?[мн]|кт|[тс]|0|(?:через|зуба?)(?:\\s\\d)?|${VESSEL}))[\\s-]+$`,
+  `(?:${SCALE}(?:\\s\\d\\s[абцэ]{1,2})?|${CLASS}|${RATIO}(?:\\s\\d\\sи)?|(?<![а-яё])(?:${VERTEBRA_LETTER}(?:(?<!эс)[\\s-]\\d\\d?)?|э?[мн]|кт|[тс]|0|(?:через|зуба?)(?:\\s\\d)?|${VESSEL}))[\\s-]+$`,
   'i',
 );
 /** «Пять на семь миллиметров», «на трёх и на девяти часах» */
@@ -28,6 +28,7 @@ const COUNTS_NEXT =
 const COUNTS_LAST = /(?:ещ[её]|[а-яё]{3}(?<!метр)ов|числом|все|их)(?:\s+до)?\s*$/i;
 /** «Не менее десяти», but «из двух» */
 const AS_FIGURE = /(?:до|от|на|около|более|менее|больше|меньше)\s$/i;
+const IN_DIGITS = /^\s+(?:по\s+)?\d+(?! ?(?:милли|санти)метра(?![а-яё]))/i;
 /** How far what a number belongs to may lie. */
 const NEAR = 80;
 
@@ -36,8 +37,8 @@ function isWritten(said: string, value: number, textBefore: string, textAfter: s
   // «Двадцать пятый»
   if (value > 10) return !/^\s+(?:перв|втор|трет|четв|пят|шест|седьм|восьм|девят)/i.test(after);
   if (value === 0 || (NUMBERED.test(before) && !isOblique(said))) return true;
-  // «Ещё один 5 мм»
-  if (value < 5 && COUNTS_LAST.test(before) && /^[\s,]+\d/.test(after)) return false;
+  // «Ещё один пять миллиметров», and «один 5 мм»: a recogniser has one number all in digits, or none of it
+  if (value < 5 && (COUNTS_LAST.test(before) ? /^[\s,]+\d/.test(after) : IN_DIGITS.test(textAfter))) return false;
   if (MEASURED.test(after)) return true;
   if (value === 1 || COUNTS_NEXT.test(after) || COUNTS_LAST.test(before)) return false;
   return !isOblique(said) || AS_FIGURE.test(before);

@@ -3,12 +3,12 @@
 import { low, WORD_END, WORD_START } from '../../base/wordEdges.ts';
 import { ORDINAL_STEMS } from './numbers.ts';
 
-const VALUES = [...ORDINAL_STEMS.map((stem, i) => [stem, i + 1] as const), ['тридцат', 30], ['тысяч', 2000]] as const;
+const VALUES = [...ORDINAL_STEMS.map((stem, i) => [stem, i + 1] as const), ['тридцат', 30]] as const;
 const numberOf = (said: string): number =>
   low(said)
     .split(/\s+/)
     .reduce((sum, word) => sum + (Number(word) || (VALUES.findLast(([stem]) => word.startsWith(stem))?.[1] ?? 0)), 0);
-const yearOf = (said: string): string => String(2000 + (numberOf(said) % 2000));
+const yearOf = (said: string): string => String(2000 + (numberOf(said.replace(/.*тысячи/i, '')) % 2000));
 const inFigures = (said: string): string => String(numberOf(said)).padStart(2, '0');
 
 const TENS = '(?:двадцать|тридцать)\\s+';
@@ -19,7 +19,7 @@ const dated = (pattern: string) => new RegExp(`${WORD_START}(?:${pattern})`, 'gi
 const FIGURES = dated(`(${ORDINAL})\\s+(?:(?:ноль|0)\\s+)?(${ORDINAL})\\s+((?:${THOUSANDS}|(?=${TENS}))${ORDINAL})`);
 const DAY = dated(`${ORDINAL}(?=\\s+${MONTH})`);
 const YEAR = dated(
-  `2000\\s+20\\d\\d|(?:${THOUSANDS}|(?<=${MONTH}\\s+))${ORDINAL}|${ORDINAL}(?<=${TENS}\\S+)(?=\\s+год)`,
+  `2000\\s+20\\d\\d|${THOUSANDS}(?:${ORDINAL}|\\d\\d(?=\\s+год))|(?<=${MONTH}\\s+)(?=${TENS})${ORDINAL}|${ORDINAL}(?=\\s+год)(?<=(?:${TENS}|${MONTH}\\s+)\\S+)`,
 );
 
 export const withDatesWritten = (text: string): string =>

@@ -2,13 +2,11 @@
 /** The levels of the spine, however they are said: «эль четыре эль пять», «л5с1» and «l4 5». */
 import { WORD_START } from '../../base/wordEdges.ts';
 import { allMatches } from './forms.ts';
-import { UNIT } from './units.ts';
+import { NO_SIZE } from './units.ts';
 
 /** How the letters of the vertebrae are said. */
 const SAID = { L: 'эль?|л', Th: 'т[еэ][\\s-]?(?:аш|ха)|тх', S: 'эс', C: 'ц[еэ]?|си' };
 export const VERTEBRA_LETTER = `(?:${Object.values(SAID).join('|')}|т[еэ])`;
-/** «Увеличилась с5 мм» names no vertebra. */
-const NO_LEVEL = `(?!\\d|[.,]\\d|\\s*${UNIT})`;
 
 const VERTEBRAE = Object.entries({
   L: `(?:${SAID.L})[\\s-]?|l`,
@@ -18,20 +16,33 @@ const VERTEBRAE = Object.entries({
   S: `${SAID.S}[\\s-]?|s|(?<=L\\d[^]*|кореш[а-я]+\\s)с(?=1(?!\\d|\\sс\\s?2))`,
   // «С 5 с 6», but not «с 5 до 6»
   C: `(?:${SAID.C})[\\s-]?|[сc]|с\\s(?=\\d[\\s-]+с\\s\\d)|(?<=с\\s\\d[\\s-]+)с\\s`,
-}).map(([letter, said]) => ({ letter, said: new RegExp(`${WORD_START}(?:${said})(?=\\d\\d?${NO_LEVEL})`, 'gi') }));
+}).map(([letter, said]) => ({ letter, said: new RegExp(`${WORD_START}(?:${said})(?=\\d\\d?${NO_SIZE})`, 'gi') }));
+
+/** «С2» is a vertebra of the neck, or one of the sacrum, or a segment of the lungs or the liver. */
+const PART =
+  /(?<![а-яё])ше(?:[ияею]|йн)(?![а-яё]?к)|(?<sacrum>крест(?!ооб)|копчик|(?<![а-яё])таз)|(?<organ>клетки|л[её]г(?:ких|кого|ком|оч)|бронх|печен|брюшн|дол(?:[яеи]|ях)(?! щит)(?![а-яё]))/i;
+const C_OR_S = new RegExp(`${WORD_START}[сc](?=\\d\\d?${NO_SIZE})`, 'gi');
+const withSacrum = (text: string, study: string): string =>
+  text.replace(/.+/g, (breath) => {
+    const { sacrum, organ } = (PART.exec(study) ?? PART.exec(breath))?.groups ?? {};
+    return sacrum || (organ && !/(?<![а-яё])тел|позвон/i.test(breath)) ? breath.replace(C_OR_S, 'S') : breath;
+  });
+
 /** «С7 т1» and «тэ 1 тэ 12» */
 const BESIDE_ANOTHER = /(?<=C7[\s-]+)т[еэ]?[\s-]?(?=1(?!\d))|(?<![а-яё])т[еэ]?[\s-]?(?=\d[\s-]+Th\d)/gi;
 
 const LEVEL = '(?:Th|[CLST])\\d\\d?';
 /** «L4 5», «L4/5» and «L45», but «L4 5 мм» has a size. */
 const SHORT_PAIR = new RegExp(
-  `(?<!${LEVEL}[\\s-]?)\\b([LCS]|Th)(\\d\\d?)(?:[\\s–—/-]+|(?<=[LC]\\d))(\\d\\d?)${NO_LEVEL}(?! на \\d)`,
+  `(?<!${LEVEL}[\\s-]?)\\b([LCS]|Th)(\\d\\d?)(?:[\\s–—/-]+|(?<=[LC]\\d))(\\d\\d?)${NO_SIZE}(?! на \\d)`,
   'g',
 );
 /** «L4 – L5» */
 const DASH = new RegExp(`(?<=\\b${LEVEL})\\s*[-–—]\\s*(?=${LEVEL}\\b)`, 'g');
 /** «L4 L5», «L4/L5», «L5S1», «L4 L5 L5 S1» */
 const RUN = new RegExp(`(?<!${LEVEL}-)\\b${LEVEL}(?:[\\s/]?${LEVEL})+\\b(?!-${LEVEL})`, 'g');
+/** «Корешок C7 · C7 Th1» */
+const AFTER_BREATH = new RegExp(`(?<=[а-яё] ${LEVEL}\\n${LEVEL}) (?=${LEVEL}\\b(?![\\s/]?${LEVEL}))`, 'gi');
 const ONE_MORE = new RegExp(`^\\s+и\\s+(?:крест(?!цов)|${LEVEL}\\b(?![\\s-]?(?:${LEVEL}|\\d)))`);
 
 /** «В телах L2 L4 гемангиомы»: each has its own. */
@@ -49,14 +60,15 @@ function withMarks(run: string, at: number, text: string): string {
   return (pairs.every(oneLevel) ? pairs : levels).join(', ');
 }
 
-/** L4-L5 and Th12, in a text that has their numbers in digits. */
-export const withLevelsWritten = (text: string): string =>
-  VERTEBRAE.reduce((all, { letter, said }) => all.replace(said, letter), text)
+/** L4-L5 and Th12, in a text that has their numbers in digits. `study`: what the report tells without it. */
+export const withLevelsWritten = (text: string, study = ''): string =>
+  VERTEBRAE.reduce((all, { letter, said }) => all.replace(said, letter), withSacrum(text, study))
     .replace(BESIDE_ANOTHER, 'Th')
     .replace(SHORT_PAIR, (whole, letter, n, k) =>
       oneLevel(`${letter}${n}-${k}`) ? `${letter}${n}-${letter}${k}` : whole,
     )
     .replace(DASH, '-')
+    .replace(AFTER_BREATH, '-')
     .replace(/[^,.\n]+/g, (clause) => (OF_EACH.test(clause) ? clause.replace(BETWEEN_BODIES, ', ') : clause))
     .replace(RUN, withMarks);
 

@@ -19,7 +19,9 @@ const VALUES = [
 
 const belowHundred = `${anyOf(TENS)}(?:\\s+${anyOf(ONES)})?|${anyOf(`${TEENS} ${ONES} ${ONE_AND_A_HALF}`)}`;
 const belowThousand = `${anyOf(HUNDREDS)}(?:\\s+(?:${belowHundred}))?|${belowHundred}`;
-const anyNumber = `(?:${anyOf(ONES)}\\s+)?${anyOf(THOUSAND)}(?:\\s+(?:${belowThousand}))?|${belowThousand}`;
+// «15 тысяч» stays as it is.
+const thousands = `(?:(?:${belowThousand})\\s+|(?<!\\d\\s*))${anyOf(THOUSAND)}(?:\\s+(?:${belowThousand}))?`;
+const anyNumber = `${thousands}|${belowThousand}`;
 /** A number in words, as source for a pattern that ignores case. */
 export const NUMBER_WORDS = `${WORD_START}(?:${anyNumber})`;
 const NUMBER = new RegExp(NUMBER_WORDS, 'gi');

@@ -13,12 +13,27 @@ import written from './written-words.json';
 
 const upper = (word: string): string => word.toUpperCase();
 
-/** No word has so many consonants and no vowel. */
-const ABBREVIATIONS = wholeWord(`${spelling.abbreviations.join('|')}|э?[бвгджзклмнпрстфхцчшщ]{3,}`, 'gi');
+/** No word has so many consonants and no vowel, or ends like «адк». */
+const ABBREVIATIONS = wholeWord(
+  `${spelling.abbreviations.join('|')}|э?[бвгджзклмнпрстфхцчшщ]{3,}|[а-яё]{1,2}[бвгд](?!дд)[бвгкптсфхцчшщ]`,
+  'gi',
+);
 /** As reports mostly write them: «МРХПГ», «HLA B27», «Kellgren». */
 const KNOWN = new Map(written.map((word) => [low(word), word]));
 const withKnownWords = (text: string): string =>
   text.replace(/[a-zа-яё]{2,}\d*|[a-z]\d\d/gi, (word) => KNOWN.get(low(word)) ?? word);
+
+const nameOf: Record<string, string> = spelling.spelled;
+const SHORT = written.filter((word) => /^(?![IVX]+$)(?:[A-Z]{3,}|[А-ЯЁ]{3,})$/.test(word)).reverse();
+/** «Эс ви ай» and «мр хпг», each in its place among `SHORT` */
+const SPELLED = SHORT.map((word) => {
+  const letters = [...word].map((letter) => `(?:${nameOf[letter] ?? letter})`);
+  return `(${letters.join('[ -]')}|${word.replace(/(?<=..)(?=..)/g, '[ -]?')})`;
+});
+const ANY_SPELLED = wholeWord(SPELLED.join('|'), 'gi');
+const withShortWritten = (text: string): string =>
+  text.replace(ANY_SPELLED, (_, ...found) => SHORT[found.findIndex(Boolean)]!);
+
 /** A recogniser leaves a blank inside «таранно-малоберцовая». None of these is ever an adverb. */
 const HYPHENATED = new RegExp(
   `(?<=(?<![а-яё-])(?:${spelling.hyphenated.join('|')})) (?=[а-яё]{4,}(?:[ыиое][йемх]|[ая]я|[ую]ю|[ое](?:го|му)|[ыи]ми)(?![а-яё]))`,
@@ -40,9 +55,10 @@ const WRITTEN = spelling.written.map(({ find, as }) => ({
 /** «Таранно-малоберцовая» */
 export const withHyphens = (text: string): string => text.replace(HYPHENATED, '-');
 
-/** With the capitals of names, abbreviations and spinal levels, and sizes in digits. */
-export function asWritten(text: string): string {
-  const withFigures = withLevelsWritten(withGradesWritten(withNumbersWritten(withDatesWritten(withNamesWritten(text)))))
+/** With the capitals of names, abbreviations and spinal levels, and sizes in digits. `sections` are those of its report. */
+export function asWritten(text: string, sections: readonly { t: string; x?: string }[] = []): string {
+  const graded = withGradesWritten(withNumbersWritten(withDatesWritten(withNamesWritten(withShortWritten(text)))));
+  const withFigures = withLevelsWritten(graded, sections.map(({ t, x = '' }) => `${t} ${x}`).join(' '))
     .replace(LETTER_AND_NUMBER, '$1$2$3$4')
     // A pause within a size.
     .replace(/(?<=\d)\s+на\s+(?=\d)/g, ' на ');

@@ -11,6 +11,9 @@ const SAID = Object.entries(units).map(([said, written]) => ({
 
 export const UNIT = `(?:${SAID.map(({ said }) => said).join('|')})`;
 
+/** Behind the number of a vertebra or a stage: «увеличилась с5 мм» names none. */
+export const NO_SIZE = `(?!\\d|[.,]\\d|\\s*${UNIT})`;
+
 const BEHIND_NUMBERS = SAID.map(({ said, written }) => [new RegExp(`(?<=\\d)\\s*${said}`, 'gi'), written] as const);
 
 /** Behind numbers only: «мельче сантиметра» stays. */

@@ -9,9 +9,10 @@ import { NUMBERED } from '../language/belonging.ts';
 import { TURNS_BACK } from '../language/corrections.ts';
 import { dPlain } from '../language/forms.ts';
 import { dNum } from '../language/numbers.ts';
+import { areOpposed } from '../language/opposites.ts';
 import { withHyphens } from '../language/spelling.ts';
 import { UNIT } from '../language/units.ts';
-import { isSaidAbsent } from './learned.ts';
+import { isSaidAbsent, isStructure } from './learned.ts';
 import { piecesOf } from './remarks.ts';
 import { repairOf, type Word, wordsByRemark } from './repair.ts';
 import { isOblique } from './wordForms.ts';
@@ -19,6 +20,8 @@ import { isOblique } from './wordForms.ts';
 const TURN = new RegExp(`[\\s,.–—-]*${WORD_START}${TURNS_BACK}(?=[а-яё\\da-z])`, 'gi');
 /** A breath drawn behind a preposition or before a unit ends nothing. */
 const BROKEN_OFF = /(?<=\s(?:[вскиау]|[вс]о|на|по|до|от|из|за|не|без))\n|\n(?=[мс]м(?![а-яё]))/gi;
+/** «Растянут до 14, нет, до 17 мм»: no unit was said yet, so that this value is meant. */
+const BROKEN_VALUE = /(?<![а-яё]|\d (?=(?:и|на) ))([а-яё]+ )(\d[\d.,]*)$/i;
 const UNIT_OF_NEXT = new RegExp(`^[^\\d\\n]*\\d[\\d.,]*(\\s?${UNIT})`, 'i');
 /** So many characters before and after a correction may belong to it. */
 const NEAR = 400;
@@ -33,18 +36,33 @@ function saysMore(turn: string, remark: readonly Word[], next: Word): boolean {
   const isAbsent = ({ text, isDenied }: Word) => !isDenied && isSaidAbsent(text);
   // «Опухолевой ткани нет»
   const isGenitive = isOblique(remark[0]!.text);
-  return /^[^а-яё]*нет(?![а-яё])/i.test(turn) && (isGenitive || [...remark, next].some(isAbsent));
+  // «Корешков внутри нет, корешки утолщены»
+  const isNew =
+    next.kind.startsWith('other') &&
+    isStructure(next.text) &&
+    !remark.some(({ text }) => text === next.text || areOpposed(text, next.text));
+  return /^[^а-яё]*нет(?![а-яё])/i.test(turn) && (isGenitive || isNew || [...remark, next].some(isAbsent));
 }
 
 function corrected(told: string, { 0: turn, groups }: RegExpExecArray, after: string) {
-  // «Слоем до 10, нет, до 15 мм» names the unit once; «пирадс 4» has none.
+  // «Размер 10 на 12, нет, 10 на 14 мм» names the unit once; «пирадс 4» has none.
   const untilNumber = told.replace(/\d[\d.,]*$/, '');
   const isSize = untilNumber !== told && !NUMBERED.test(untilNumber);
-  const before = isSize ? told + (UNIT_OF_NEXT.exec(after)?.[1] ?? '') : told;
+  const [, word = '', value] = (isSize && BROKEN_VALUE.exec(told)) || [];
+  const next = value && new RegExp(`^(?:${word})?(\\d[\\d.,]*)`, 'i').exec(after)?.[1];
+  const unit = (isSize && UNIT_OF_NEXT.exec(after)?.[1]) || '';
+  if (next)
+    return {
+      text: untilNumber + after.slice(after.indexOf(next)),
+      correction: { was: value + unit, now: next + unit },
+    };
+  const before = told + unit;
   // «Не 12, а 15 мм» names what changes.
   const named = groups!.named && dNum(groups!.named).split(' ');
   const isNamed = ({ text }: Word) => !named || named.includes(text);
-  const remarks = wordsByRemark(before, clausesOf).filter((remark) => remark.some(isNamed));
+  const all = wordsByRemark(before, clausesOf);
+  const last = all.at(-1) ?? [];
+  const remarks = all.filter((remark) => remark.some(isNamed));
   const [said] = wordsByRemark(after, (text) => clausesOf(text).flatMap((remark) => remark.split('\n')));
   if (!remarks.length || !said || saysMore(turn, remarks.at(-1)!, said[0]!)) return undefined;
   // «Не разрыв, растяжение»
@@ -52,14 +70,19 @@ function corrected(told: string, { 0: turn, groups }: RegExpExecArray, after: st
 
   const pairs = repairOf(remarks, said);
   if (!pairs[0] || !isNamed(pairs[0].was)) return undefined;
+  // «Контур слегка просел на 2 мм · контур просел не на 2, а на 3 мм»
+  const meant = all.find((remark) => remark.at(-1)!.end > pairs[0]!.was.start)!;
+  const again = last.filter(({ start }) => start > before.lastIndexOf('\n'));
+  const isSaidAgain = meant !== last && again.every(({ text }) => meant.some((word) => word.text === text));
   const text = pairs.reduceRight(
     (all, { was, now }) => all.slice(0, was.start) + after.slice(now.start, now.end) + all.slice(was.end),
     before,
   );
   const [start, end] = [pairs[0].was.start, pairs.at(-1)!.was.end];
+  const longer = text.length - before.length;
   return {
-    text: text + after.slice(pairs.at(-1)!.now.end),
-    correction: { was: before.slice(start, end), now: text.slice(start, end + text.length - before.length) },
+    text: text.slice(0, isSaidAgain ? again[0]!.start - 1 + longer : undefined) + after.slice(pairs.at(-1)!.now.end),
+    correction: { was: before.slice(start, end), now: text.slice(start, end + longer) },
   };
 }
 

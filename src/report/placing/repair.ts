@@ -9,7 +9,7 @@ import { dNum, numbersOf, ORDINAL_STEMS } from '../language/numbers.ts';
 import { NUMBER_WORDS } from '../language/numberWords.ts';
 import { areOpposed } from '../language/opposites.ts';
 import { isFinding } from './learned.ts';
-import { isAdjective, isOblique } from './wordForms.ts';
+import { isAdjective, isOblique, isPredicate } from './wordForms.ts';
 
 const NUMBER = `(?:\\d+(?:[.,]\\d+)?|${NUMBER_WORDS}${WORD_END})`;
 const VERTEBRA = `(?:th|[clst]|${VERTEBRA_LETTER})\\s*${NUMBER}`;
@@ -17,7 +17,7 @@ const KINDS = [
   `(?<level>${VERTEBRA}(?:[\\s–—-]*${VERTEBRA}|[–—-]\\d\\d?)?)`,
   `(?<number>${NUMBER}(?:\\s*(?:на|[xх×*])\\s*${NUMBER})*)`,
   '(?<side>[св]?(?:прав|лев)(?!ил)[а-я]+)',
-  `(?<ordinal>(?:${ORDINAL_STEMS.join('|')})[а-я]{2,4}(?![а-яё-]))`,
+  `(?<ordinal>(?:${ORDINAL_STEMS.join('|')}|четвёрт)[а-я]{2,4}(?![а-яё-]))`,
   '(?<other>[%°]|[a-zа-яё]+(?:-[a-zа-яё]+|[\\d²³]+)*)',
 ].join('|');
 /** «Не расширен» and «камней нет» are denied. */
@@ -72,7 +72,7 @@ const isSame = (now?: Word, was?: Word): boolean =>
   now !== undefined && now.text === was?.text && now.isDenied === was.isDenied;
 /** No preposition, unit or number. */
 const isName = ({ text }: Word): boolean => /[а-я]{4}/.test(text);
-const isAttribute = ({ text }: Word): boolean => isAdjective(text) || isOblique(text);
+const isAttribute = ({ kind, text }: Word): boolean => /^ordinal/.test(kind) || isAdjective(text) || isOblique(text);
 
 function mayReplace(now: Word, was: Word): boolean {
   if (now.kind !== was.kind) return false;
@@ -121,7 +121,9 @@ export function repairOf(remarks: readonly Word[][], said: readonly Word[]): Pai
   const changed = changedIn(pairs);
   const isAmbiguous = others.some((other) => changedIn(other)[0]!.was !== changed[0]!.was);
   const { was } = pairs.at(-1)!;
-  const next = said[pairs.length];
+  const behind = said[pairs.length];
+  // «Справа и касается корешка»
+  const next = behind?.text === 'и' && isPredicate(behind.after?.text ?? '') ? undefined : behind;
   // What follows can only follow the last old words: «в левой пазухе, нет, в правой киста», but not «7 или 8 мм».
   const isAtEnd = isInLast(pairs) && (!was.after || (isAttribute(was) && !was.after.after));
   const isOpen = next?.kind.startsWith('number') && last.some(({ kind }) => kind === next.kind);

@@ -49,7 +49,7 @@ function* remarksIn(stretch: string, sections: readonly KnownSection[]): Steps<P
 const needsAttention = (text: string): boolean => saysCorrection(text) || takesBack(text) || soundsGarbled(text);
 
 export function* planning(sections: KnownSection[], heard: string): Steps<RoutingPlan> {
-  const written = asWritten(heard);
+  const written = asWritten(heard, sections);
   yield;
   const { text: said, fixed } = withCorrectionsApplied(written);
   yield;

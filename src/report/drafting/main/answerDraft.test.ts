@@ -119,7 +119,9 @@ describe('on this computer', () => {
     const wordsOf = (text: string): string[] => text.toLowerCase().match(/[\p{L}\d]+(?:[,.]\d+)*/gu) ?? [];
     // «Эль пять» is written L5, and «пять миллиметров» 5 мм.
     const placed = wordsOf(
-      [...Object.values(texts), ...unclear.map(asWritten)].join(' ').replace(/ Селезёночный индекс \d+ см³\./, ''),
+      [...Object.values(texts), ...unclear.map((text) => asWritten(text))]
+        .join(' ')
+        .replace(/ Селезёночный индекс \d+ см³\./, ''),
     );
     const dictated = withCorrectionsApplied(said).text.replace(
       /Посчитай индекс селезёнки\.|^(?:Так, )?МРТ (?:брюшной полости|правого колена|головного мозга)\./,

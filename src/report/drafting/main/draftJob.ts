@@ -71,7 +71,7 @@ export async function createDraftJob(
   await yieldToPage();
   const { text: said, fixed } = withCorrectionsApplied(dictation.text);
   await yieldToPage();
-  const clinical = asWritten(draftSpeech(said).text);
+  const clinical = asWritten(draftSpeech(said).text, sections);
   await yieldToPage();
   const planned = request.fromSections
     ? fromSections(sections, request.sectionInputs)

@@ -81,7 +81,7 @@ function sidesOf(sentence: Token[]): Token[][] {
 
 /** The dictation, and which of its clauses a written sentence stands for. */
 function readSource(dictation: string, sections: DraftSection[], allWritten: string) {
-  const text = remarksOf(asWritten(descriptionSource(draftSpeech(dictation).text, sections))).join('\n');
+  const text = remarksOf(asWritten(descriptionSource(draftSpeech(dictation).text, sections), sections)).join('\n');
   const tokens = tokensOf(text);
   const elsewhere = keysOf(allWritten);
   const claimed = new Set<number>();

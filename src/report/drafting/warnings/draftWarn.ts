@@ -119,7 +119,8 @@ export function* reviewing(
 ): Steps<DraftReview> {
   const study = studyWords([ext?.tpl, ...sections.map(({ t }) => t)].join(' '), sections);
   // Typed words come here as they are, and stand in the report as it writes them.
-  const heard = (part: string) => asWritten(withoutStudyName(draftSpeech(withMarksWritten(part)).text, study));
+  const heard = (part: string) =>
+    asWritten(withoutStudyName(draftSpeech(withMarksWritten(part)).text, study), sections);
   const spoken = (part: string) => heard(withCorrectionsApplied(part).text);
   yield;
   const said = spoken(dictation);
