@@ -148,7 +148,7 @@ export interface KeptDraft
       | 'fixed'
     >
   > {
-  /** What the last answer said of itself; whatever else there is to say follows from the texts. */
+  /** What the last answer said of itself, until the draft is changed. Whatever else there is to say follows from the texts. */
   warn: Partial<DescriptionReview>;
   /** Of the texts in `secs` that hold measured numbers or results. */
   markup?: Record<number, Markup>;

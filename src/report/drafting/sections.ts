@@ -8,7 +8,8 @@ import { factLevels, factText } from '../language/factText.ts';
 import { wordStart } from '../language/forms.ts';
 import { segmentLevel } from '../language/segments.ts';
 
-export const conclusionIndex = (sections: SectionHeading[]): number => sections.findIndex(({ k }) => k === 'concl');
+export const conclusionIndex = (sections: readonly SectionHeading[]): number =>
+  sections.findIndex(({ k }) => k === 'concl');
 
 /** The sections that a draft writes, in the template's order. */
 export const writtenSections = <S>(sections: S[], secs: SectionTexts): { section: S; at: number; text: string }[] =>

@@ -1,14 +1,12 @@
 /** The free dictation: what was said in any order, a line for each phrase, until a draft is made of it. */
 import { change, send } from '../document/changes.ts';
 import { contentOf } from '../document/schema.ts';
-import { problems } from '../review/draftState.ts';
 import { appendPhrase } from './phrases.ts';
 import type { Slot } from './slot.ts';
 import { panel, shownReport } from './state.ts';
 
 function setRaw(raw: string): void {
   panel.isAtCaret = false;
-  problems.delete(panel.shown!);
   change(panel.shown!, (report) => Object.assign(report, { raw }));
 }
 
@@ -21,7 +19,6 @@ export function addToPhrase(size: Slot): void {
   const end = doc.content.size - 1;
   // «Миома», a new paragraph, and then its size.
   const blanks = raw.length - raw.replace(/[\s.]+$/, '').length;
-  problems.delete(panel.shown!);
   send(panel.shown!, tr.replaceWith(end - blanks, end, contentOf([' ', size])));
 }
 

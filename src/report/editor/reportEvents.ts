@@ -20,8 +20,6 @@ export interface ReportEvents {
   refresh: [];
   /** The report is about to leave the panel or to be assembled, and a phrase may still be being typed. */
   leaving: [];
-  /** A section has a changed template with open numbers or choices; the doctor is told `message`. */
-  unfinished: [message: string];
 }
 
 export const reportEvents = createEmitter<ReportEvents>();

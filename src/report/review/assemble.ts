@@ -23,51 +23,44 @@ import { sexOf } from '../word/formFields.ts';
 import { conclude } from './conclusion.ts';
 import { continued } from './continued.ts';
 import { type DraftInput, draftRequest } from './draftRequest.ts';
-import { assemblies, canAssemble, draftInput, drafting, problems } from './draftState.ts';
-import { holdsText } from './keptDraft.ts';
+import { assemblies, canAssemble, draftInput, problems } from './draftState.ts';
+import { holdsText, lines } from './keptDraft.ts';
 import { mergeAnswer } from './merge.ts';
 
 /** Reports whose draft came while the doctor was with another patient: it is told when they are shown again. */
 const finishedUnseen = new WeakSet<StudyReport>();
 
 const FAILED = 'Не удалось собрать черновик. Исходный текст сохранён.';
+const OFFLINE = 'Нет связи с нейросетью. Проверьте интернет и нажмите «Собрать с AI» ещё раз';
 
 type Choice = Pick<DraftRequest, 'local' | 'voiceApproved'>;
 
-function fail(held: StudyReport, problem: string): void {
-  problems.set(held, problem);
-  refreshPanel();
-}
-
-/** In the simple window the dictation's first words may name another template. False when the doctor has gone on. */
-async function pickTemplate(held: StudyReport): Promise<boolean> {
+/** In the simple window the dictation's first words may name another template. */
+async function pickTemplate(held: StudyReport): Promise<void> {
   const { text, fromSections, kept } = draftInput();
-  if (!isSimple() || fromSections || kept || held.keepTpl) return true;
+  const study = panelStudy()!;
   // Every template that a dictation can name says that an MRI was done.
-  const study = panelStudy();
-  if (!study || modalityOf(study) !== 'MR') return true;
+  if (!isSimple() || fromSections || kept || held.keepTpl || modalityOf(study) !== 'MR') return;
   const before = held.report.tpl;
   const picked = PickTemplate(text, panel.templates, before, sexOf(study));
   // The doctor may have undone the switch.
-  if (!picked || held.switchedFrom === before) return true;
+  if (!picked || held.switchedFrom === before) return;
   await applyTemplate(picked.id);
-  if (!isAtHand(held)) return false;
   if (held.report.tpl === picked.id) held.switchedFrom = before;
   else held.keepTpl = true;
-  return canAssemble();
 }
 
-function isFit(held: StudyReport, { text, fromSections }: DraftInput): boolean {
-  const { sections } = held.report;
+function isFit({ report }: StudyReport, { text, fromSections }: DraftInput): boolean {
+  const { sections } = report;
   if (!sections.length || sections.some((_, i) => unfinishedTemplate(i))) return false;
-  if (text.length <= MAX_DICTATION) return true;
-  fail(
-    held,
-    fromSections
-      ? 'Для одного запроса сократите текст в разделах до 6000 символов.'
-      : 'Для одного запроса сократите текст в поле «Надиктовано» до 6000 символов.',
-  );
-  return false;
+  if (text.length > MAX_DICTATION)
+    problems.set(
+      report,
+      fromSections
+        ? 'Для одного запроса сократите текст в разделах до 6000 символов.'
+        : 'Для одного запроса сократите текст в поле «Надиктовано» до 6000 символов.',
+    );
+  return text.length <= MAX_DICTATION;
 }
 
 /** Null when the doctor cancelled. */
@@ -89,23 +82,11 @@ async function askConsent(request: DraftRequest): Promise<Choice | null> {
   return { local: false, voiceApproved: await confirm(question.join(' '), 'Распознать в облаке') };
 }
 
-/** A cloud transcript that differs from the local one is answered at once: draft from what both agree on. */
+/** Where a cloud transcript differs from the local one, the draft is made of what both agree on. */
 async function requestDraft(request: DraftRequest, stands: () => boolean): Promise<DraftAnswer | null> {
   const answer = await api.report.aiDraft(request);
-  if (!answer || !('voiceReview' in answer)) return answer;
-  const { id, agreement } = answer.voiceReview;
-  const repeat = {
-    alt: '',
-    third: '',
-    takes: [],
-    voiceApproved: false,
-    voiceReviewId: id,
-    voiceChoice: 'agreed' as const,
-  };
-  if (!stands()) return null;
-  // The sentences in dispute are known by now; they go to the doctor also when the second request fails.
-  const second = await api.report.aiDraft({ ...request, ...repeat }).catch((error) => console.error(error));
-  return { error: '', voiceConflicts: agreement.conflicts, agreedText: agreement.text, ...second };
+  if (!answer || !('voiceReview' in answer) || !stands()) return answer;
+  return api.report.aiDraft({ ...request, voiceReviewId: answer.voiceReview.id, voiceChoice: 'agreed' });
 }
 
 function tellDraft(extended: boolean): void {
@@ -131,14 +112,12 @@ function putDraft(held: StudyReport, answer: AssembledDraft, input: DraftInput):
 }
 
 function takeAnswer(held: StudyReport, input: DraftInput, answer: DraftAnswer | null): void {
-  const { report } = held;
   const { voiceConflicts = [], agreedText = input.text } = (answer ?? {}) as VoiceConflicts;
   if (voiceConflicts.length) {
     // The sentences in dispute leave the dictation and wait for the doctor's choice.
-    const earlier = input.kept ? report.raw.trim().slice(0, -draftInput(report).text.length) : '';
-    change(held, (changed) => {
-      changed.voiceConflicts.push(...voiceConflicts);
-      changed.raw = (earlier + agreedText).trim();
+    change(held, (report) => {
+      report.voiceConflicts.push(...voiceConflicts);
+      report.raw = lines(input.kept?.rawBase, agreedText);
     });
     held.voice = noVoice();
   }
@@ -146,16 +125,17 @@ function takeAnswer(held: StudyReport, input: DraftInput, answer: DraftAnswer | 
     putDraft(held, answer, { ...input, text: agreedText });
     return;
   }
-  const offline = answer && 'error' in answer && answer.error === 'offline';
-  fail(held, offline ? 'Нет связи с нейросетью. Проверьте интернет и нажмите «Собрать с AI» ещё раз' : FAILED);
+  const isOffline = answer && 'error' in answer && answer.error === 'offline';
+  problems.set(held.report, isOffline ? OFFLINE : FAILED);
 }
 
 async function run(held: StudyReport, local: boolean): Promise<void> {
-  const { report } = held;
+  await pickTemplate(held);
+  if (!isAtHand(held)) return;
+  const { report, voice } = held;
   const said = draftInput();
   const input = said.kept ? continued(said.text, said.kept, report.sections) : said;
   if (!isFit(held, input)) return;
-  const { voice } = held;
   const setting = { study: panelStudy()!, series: app.active?.series, template: shownTemplate(), voice, local };
   const request = draftRequest(report, input, setting);
   const state = () => {
@@ -165,19 +145,14 @@ async function run(held: StudyReport, local: boolean): Promise<void> {
   const before = state();
   const stands = () => state() === before;
 
-  drafting.asking = true;
-  refreshPanel();
   const choice = local ? { local } : await askConsent(request);
-  drafting.asking = false;
   if (!choice || !stands() || (isAtHand(held) && isDictating())) return;
-
-  problems.delete(held);
   assemblies.set(held, { since: Date.now(), local: choice.local });
   refreshPanel();
   const answer = await requestDraft({ ...request, ...choice }, stands);
   assemblies.delete(held);
   if (stands()) takeAnswer(held, input, answer);
-  else fail(held, 'Описание изменилось во время обработки. Соберите черновик снова.');
+  else problems.set(held.report, 'Описание изменилось во время обработки. Соберите черновик снова.');
 }
 
 /** The shown report got its draft while another patient's was shown. */
@@ -191,16 +166,15 @@ export async function assemble(local = !canUseCloud()): Promise<void> {
   // What still stands in the line for typed phrases was said, too.
   reportEvents.emit('leaving');
   const held = panel.shown;
-  if (!held || !isAtHand(held) || !canAssemble() || !(await pickTemplate(held))) return;
-  // Two calls in one turn of the page would both have come this far.
-  if (!canAssemble()) return;
+  if (!held || !isAtHand(held) || !canAssemble()) return;
+  assemblies.set(held, { local });
+  refreshPanel();
   try {
     await run(held, local);
   } catch (error) {
     console.error(error);
-    problems.set(held, FAILED);
+    problems.set(held.report, FAILED);
   } finally {
-    drafting.asking = false;
     assemblies.delete(held);
     refreshPanel();
   }

@@ -53,10 +53,9 @@ function drawAssemblyTime(): void {
 }
 
 function buttonLabel(report: OpenReport | undefined): string {
-  const assembly = assemblyNow();
-  if (assembly) return assembly.local ? 'Собираю черновик' : 'Обрабатываю с AI';
+  if (isAssembling()) return assemblyNow()!.local ? 'Собираю черновик' : 'Обрабатываю с AI';
   if (!canUseCloud()) return 'Собрать на компьютере';
-  if (problems.has(panel.shown!)) return 'Повторить с AI';
+  if (report && problems.has(report)) return 'Повторить с AI';
   return report?.asm ? 'Дополнить с AI' : 'Собрать с AI';
 }
 
@@ -70,8 +69,7 @@ function drawStage(report: OpenReport | undefined, input: DraftInput): void {
   const { root } = ui;
   const isWritten = report && hasWork(report, shownTemplate()) && !dictation.listening;
   const stage = !isSimple() ? '' : isAssembling() ? 'build' : isWritten ? 'done' : 'say';
-  const isStuck =
-    report && isAtRest() && (report.voiceConflicts.length > 0 || problems.has(panel.shown!) || hasInput(input));
+  const isStuck = report && isAtRest() && (report.voiceConflicts.length > 0 || problems.has(report) || hasInput(input));
   // Deleting the last letter must not take the field away from under the caret.
   const focused = panelDocument().activeElement;
   const isWriting = isAtRest() && root.contains(focused) && isTypedInto(focused);
@@ -100,7 +98,7 @@ export function drawAssemblyControls(): void {
   assembleButton.disabled = !canAssemble(input);
   assembleButton.classList.toggle('primary', isFree() && Boolean(report?.raw.trim()));
   controls.hidden = isSimple() && (assembling || isDictating() || !hasInput(input));
-  setLabel(status, assembling ? buildHint() : (problems.get(panel.shown!) ?? ''));
+  setLabel(status, assembling ? buildHint() : ((report && problems.get(report)) ?? ''));
   status.classList.toggle('rep-problem', !assembling);
   drawAssemblyTime();
   drawStage(report, input);

@@ -1,7 +1,9 @@
 /** The conclusion that the panel offers from the findings, and how it notices that they changed afterwards. */
+
 import type { KeptDraft } from '../../base/records/drafts.ts';
 import { confirmedContent, draftInReport } from '../assistant/column/inReport.ts';
 import { impressionDraft } from '../drafting/aiKb.ts';
+import { conclusionIndex } from '../drafting/sections.ts';
 import { tidyText } from '../editor/markup.ts';
 import type { OpenReport } from '../editor/openReport.ts';
 import { withoutUnfilled } from '../editor/readyText.ts';
@@ -9,7 +11,7 @@ import { editedTemplate, leftovers, secPlain } from '../editor/sectionText.ts';
 import { shownReport, templateById } from '../editor/state.ts';
 import { saysCorrection } from '../language/corrections.ts';
 import { entered } from './draftState.ts';
-import { conclusionAt, openDoubts, tail } from './keptDraft.ts';
+import { openDoubts, tail } from './keptDraft.ts';
 
 export const STALE = 'Описание изменилось после вставки заключения. Сверьте заключение с описанием.';
 
@@ -31,7 +33,7 @@ export function impressionSource(report: OpenReport, draft?: KeptDraft | null): 
 
 /** The conclusion was made from a description that has changed since. */
 export function impressionChanged(report: OpenReport, draft?: KeptDraft | null): boolean {
-  const at = conclusionAt(report.sections);
+  const at = conclusionIndex(report.sections);
   const section = report.sections[at];
   const source = draft?.impressionInput ?? section?.impressionInput;
   if (!section || !source || !(draft?.secs[at] ?? secPlain(section))) return false;
@@ -41,7 +43,7 @@ export function impressionChanged(report: OpenReport, draft?: KeptDraft | null):
 /** Empty when there is none to offer: the doctor has one, or the findings are not complete yet. */
 export function impressionOffer(report: OpenReport, draft: KeptDraft): string {
   const { sections } = report;
-  const at = conclusionAt(sections);
+  const at = conclusionIndex(sections);
   if (at < 0 || !draft.base || draft.secs[at] || entered(report, at) || tail({ ...report, asm: draft })) return '';
   // Without another wording to offer, a doubt says that the doctor took something back.
   if (openDoubts(draft).some(({ maybe, why }) => !maybe && why === /* no-i18n */ 'смысл')) return '';
@@ -67,14 +69,15 @@ export function impressionOffer(report: OpenReport, draft: KeptDraft): string {
 
 export function putConclusion(report: OpenReport, draft: KeptDraft, text: string): void {
   Object.assign(draft, { impressionInput: impressionSource(report, draft), impressionEdited: false });
-  draft.secs[conclusionAt(report.sections)] = text;
+  draft.secs[conclusionIndex(report.sections)] = text;
 }
 
 /** A checked draft gets its conclusion unasked, and anew, until the doctor touches it. */
 export function conclude(report: OpenReport, draft: KeptDraft): void {
-  const at = conclusionAt(report.sections);
-  if (!draft.checked || at < 0 || (draft.secs[at] && draft.secs[at] !== draft.ownConcl)) return;
-  if (draft.secs[at]) delete draft.secs[at];
+  const at = conclusionIndex(report.sections);
+  const before = draft.secs[at];
+  if (!draft.checked || at < 0 || (before && before !== draft.ownConcl)) return;
+  if (before) delete draft.secs[at];
   draft.ownConcl = impressionOffer(report, draft) || undefined;
   if (draft.ownConcl) putConclusion(report, draft, draft.ownConcl);
 }
@@ -86,6 +89,7 @@ export function noteEdit({ sections, asm }: OpenReport, index: number): void {
     if (section.impressionInput) section.impressionEdited = true;
     return;
   }
+  asm.warn = {};
   if (section.k === 'concl') Object.assign(asm, { impressionEdited: true, ownConcl: undefined });
   // The model's conclusion was verified against the text as it was.
   else if (!section.k) asm.concl = '';

@@ -1,19 +1,20 @@
 /** The box of the free dictation: its text field above the sections, or the review of its draft below them. */
+
 import { commonEnds } from '../../base/commonEnds.ts';
 import type { KeptDraft } from '../../base/records/drafts.ts';
 import { el } from '../../kit/dom.ts';
 import { asOneStep, retype } from '../document/changes.ts';
+import { conclusionIndex } from '../drafting/sections.ts';
 import { noVoice, type OpenReport } from '../editor/openReport.ts';
-import { refreshPanel, reportEvents } from '../editor/reportEvents.ts';
 import { isFree, isSimple, panel, shownReport } from '../editor/state.ts';
 import { button, setLabel, ui } from '../elements/elements.ts';
 import { closeReportMenu } from '../elements/menu.ts';
 import { impressionOffer } from './conclusion.ts';
-import { drafting, isAssembling, isAtRest, problems } from './draftState.ts';
-import { conclusionAt } from './keptDraft.ts';
+import { isAssembling, isAtRest } from './draftState.ts';
 import { markedOffer } from './marks.ts';
+import { asked } from './questions.ts';
 import { insertImpression } from './reviewActions.ts';
-import { boxButton, briefNotes, type Note, reviewNotes, variantGroups } from './reviewNotes.ts';
+import { boxButton, type Note, reviewNotes, variantGroups } from './reviewNotes.ts';
 import { asmDone, takeDraft } from './takeDraft.ts';
 
 const rawHint = el('p', { className: 'quiet' });
@@ -66,7 +67,7 @@ function drawRawField(report: OpenReport): void {
 }
 
 function offerCard(report: OpenReport, draft: KeptDraft, offer: string): Note[] {
-  const text = markedOffer(report, draft, conclusionAt(report.sections), offer);
+  const text = markedOffer(report, draft, conclusionIndex(report.sections), offer);
   return [
     el(
       'header',
@@ -102,26 +103,19 @@ const decisionButtons = (): Note[] => [
   ),
 ];
 
-function drawConfirmation(report: OpenReport | undefined): void {
-  const now = [panel.shown, report?.asm, report?.raw];
-  if (now.some((one, i) => one !== drafting.confirmation?.asked[i])) drafting.confirmation = null;
-  const sentences = drafting.confirmation?.sentences ?? [drafting.obstacle].filter(Boolean);
-  fill(
-    confirmLine,
-    sentences.map((sentence) => el('span', {}, sentence, ' ')),
-  );
-}
-
 export function drawBox(): void {
   const report = shownReport();
   const draft = report?.asm;
   if (box.querySelector('[aria-expanded="true"]')) closeReportMenu();
-  drawConfirmation(report);
+  const question = (report && asked.get(report)?.sentences) ?? [];
+  fill(
+    confirmLine,
+    question.map((sentence) => el('span', {}, sentence, ' ')),
+  );
   const home = draft ? ui.slots.belowText : ui.slots.aboveText;
   if (box.parentNode !== home) home.append(box);
   box.classList.toggle('reviewing', Boolean(draft));
-  box.hidden =
-    !report || !(isFree() || draft || report.voiceConflicts.length || report.raw.trim() || drafting.obstacle);
+  box.hidden = !report || !(isFree() || draft || report.voiceConflicts.length || report.raw.trim());
   if (!report) {
     rawField.value = '';
     return;
@@ -130,7 +124,7 @@ export function drawBox(): void {
   const offer = isFull ? impressionOffer(report, draft) : '';
   if (!draft) drawRawField(report);
   fill(card, draft && offer ? offerCard(report, draft, offer) : []);
-  fill(notes, !draft ? variantGroups(report) : isFull ? reviewNotes(report, draft, offer) : briefNotes(report, draft));
+  fill(notes, draft ? reviewNotes(report, draft, offer, !isFull) : variantGroups(report));
   fill(decisions, isFull ? decisionButtons() : []);
 }
 
@@ -138,18 +132,10 @@ function typeRaw(text: string): void {
   const { shown } = panel;
   if (!shown) return;
   shown.voice = noVoice();
-  problems.delete(shown);
   retype(shown, text);
 }
 
 export function startBox(): void {
-  const tellObstacle = (message: string) => {
-    drafting.obstacle = message;
-    refreshPanel();
-  };
-  reportEvents.on('unfinished', tellObstacle);
-  for (const event of ['changed', 'replaced', 'shown'] as const)
-    reportEvents.on(event, () => drafting.obstacle && tellObstacle(''));
   rawField.addEventListener('input', () => typeRaw(rawField.value));
   clear.addEventListener('click', () => asOneStep(() => typeRaw('')));
 }

@@ -10,35 +10,19 @@ import { lines, tail } from './keptDraft.ts';
 
 export type DraftAction = 'accept' | 'copy' | 'save' | 'note';
 
-/** The doctor was warned; the same action on the same state goes through for a few seconds. */
-interface Confirmation {
-  /** The report with its draft and free dictation, and then what else the warning depended on. */
-  asked: unknown[];
-  at: number;
-  sentences: string[];
-}
+/** The assemblies of each report, which go on while the doctor is with another patient. Without `since` he is still asked. */
+export const assemblies = new WeakMap<StudyReport, { since?: number; local: boolean }>();
 
-/** The assemblies that run, one for each report. They go on while the doctor is with another patient. */
-export const assemblies = new WeakMap<StudyReport, { since: number; local: boolean }>();
-
-export const drafting = {
-  /** The consent questions are open. */
-  asking: false,
-  confirmation: null as Confirmation | null,
-  /** Why an assembly did not begin, until the report changes. */
-  obstacle: '',
-};
-
-/** Why the last assembly of a report failed. */
-export const problems = new WeakMap<StudyReport, string>();
+/** Why there is no draft of a report as it stands. */
+export const problems = new WeakMap<OpenReport, string>();
 
 const SHORTEST_INPUT = 3;
 
 /** Of the shown report. */
 export const assemblyNow = () => assemblies.get(panel.shown!);
-export const isAssembling = (): boolean => assemblyNow() !== undefined;
+export const isAssembling = (): boolean => assemblyNow()?.since !== undefined;
 /** Nothing is on its way that would change the report. */
-export const isAtRest = (): boolean => !isAssembling() && !drafting.asking && !isDictating();
+export const isAtRest = (): boolean => !assemblyNow() && !isDictating();
 
 export const buildHint = (): string =>
   assemblyNow()?.local

@@ -8,14 +8,12 @@ import { tellFinished } from './assemble.ts';
 import { drawAssemblyControls, startAssemblyControls } from './assemblyControls.ts';
 import { noteEdit } from './conclusion.ts';
 import { drawBox, startBox } from './dictationBox.ts';
-import { drafting } from './draftState.ts';
 import { drawAssistant, markDraft } from './draftView.ts';
 import { drawOriginal } from './sourceView.ts';
 
 function noteWritten(held: StudyReport, index: number): void {
   const { sections, asm } = held.report;
   const { impressionInput, impressionEdited } = sections[index]!;
-  drafting.confirmation = null;
   if (asm?.secs[index] !== undefined || (impressionInput && !impressionEdited))
     change(held, (report) => noteEdit(report, index));
 }

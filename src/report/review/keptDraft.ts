@@ -7,7 +7,6 @@ import type {
   KeptDraft,
   SectionTexts,
 } from '../../base/records/drafts.ts';
-import type { SectionHeading } from '../../base/records/report.ts';
 import { escapePattern } from '../../base/wordEdges.ts';
 import { readOnce } from '../document/schema.ts';
 import { draftWarn } from '../drafting/aiKb.ts';
@@ -18,9 +17,6 @@ export const lines = (...texts: (string | undefined)[]): string => texts.filter(
 /** Nor does it leave an empty line. */
 export const withoutSentence = (text: string, sentence: string): string =>
   tidyText(text.replace(sentence, '').replace(/\n\s*\n/g, '\n'));
-
-export const conclusionAt = (sections: readonly SectionHeading[]): number =>
-  sections.findIndex(({ k }) => k === 'concl');
 
 export const holdsText = ({ secs }: Pick<KeptDraft, 'secs'>): boolean =>
   Object.values(secs).some((text) => text.trim());
@@ -62,7 +58,7 @@ export const reviewOf = readOnce((draft: KeptDraft): Review => {
   if (draft.checked) return { concl, fixed, std: [], miss: review.miss };
   // A draft that was made here has the doctor's own words, each where it was said to belong.
   if (draft.local) return { ...review, concl, norm };
-  return { ...review, ...warn, ...(!isTyped && !meaning && draft.warn) };
+  return { ...review, ...warn, ...(!meaning && draft.warn) };
 });
 
 /** Finds the words where they are no part of a longer word or number. */
@@ -75,20 +71,22 @@ export const openDoubts = ({ doubts, secs }: KeptDraft): DraftDoubt[] =>
 /** Writes a doubt's variant in place of its words, inside its own phrase only, and makes the old words the variant. */
 export function swapVariant(draft: KeptDraft, doubt: DraftDoubt): void {
   const { to, text, maybe, in: phrase } = doubt;
-  const section = draft.secs[to] ?? '';
+  const section = draft.secs[to]!;
   const whole = standingWhole(text);
   const swapped = (within: string) => within.replace(whole.test(within) ? whole : text, () => maybe);
-  const at = phrase ? [standingWhole(phrase), phrase].find((one) => section.replace(one, '') !== section) : undefined;
+  const at = phrase && [standingWhole(phrase), phrase].find((one) => section.replace(one, '') !== section);
   draft.secs[to] = at ? section.replace(at, () => swapped(phrase)) : swapped(section);
-  for (const other of draft.doubts) if (phrase && other.to === to && other.in === phrase) other.in = swapped(phrase);
   draft.concl = draft.concl.replace(standingWhole(text, 'g'), () => maybe);
-  Object.assign(doubt, { text: maybe, maybe: text });
+  draft.doubts = draft.doubts.map((other) => ({
+    ...other,
+    ...(other === doubt && { text: maybe, maybe: text }),
+    ...(phrase && other.to === to && other.in === phrase && { in: swapped(phrase) }),
+  }));
 }
 
-/** Where a rewording applies: its old text must stand exactly once, as whole lines. -1 otherwise. */
-export function suggestionOffset({ secs }: KeptDraft, { to, was, now }: EditSuggestion): number {
+/** A rewording applies where its old text stands exactly once, as whole lines. */
+export function canReword({ secs }: KeptDraft, { to, was, now }: EditSuggestion): boolean {
   const text = secs[to] ?? '';
-  const at = text.indexOf(was);
-  const isUsable = was.trim() && now.trim() && was !== now && at === text.lastIndexOf(was);
-  return isUsable && `\n${text}\n`.includes(`\n${was}\n`) ? at : -1;
+  const isUsable = was.trim() !== '' && now.trim() !== '' && was !== now;
+  return isUsable && text.split(was).length === 2 && `\n${text}\n`.includes(`\n${was}\n`);
 }

@@ -1,65 +1,43 @@
 /** An answer of the main process becomes the draft under review, or extends it. */
 import type { AssembledDraft, KeptDraft, SectionTexts } from '../../base/records/drafts.ts';
-import type { ReportSection } from '../../base/records/report.ts';
+import { conclusionIndex } from '../drafting/sections.ts';
 import { tidyText } from '../editor/markup.ts';
 import type { OpenReport } from '../editor/openReport.ts';
 import { readKeptDraft } from '../editor/savedDraft.ts';
 import { secPlain } from '../editor/sectionText.ts';
 import { templateById } from '../editor/state.ts';
-import { asPhrase, dPlain, sentencesOf } from '../language/forms.ts';
+import { asPhrase, distinct, dPlain, sentencesOf } from '../language/forms.ts';
 import { saysNormal } from '../placing/normal.ts';
 import { deniesSame } from '../placing/words.ts';
-import { impressionSource } from './conclusion.ts';
+import { impressionSource, putConclusion } from './conclusion.ts';
 import { type DraftInput, draftSections } from './draftRequest.ts';
-import { conclusionAt, lines, reviewOf, withoutSentence } from './keptDraft.ts';
-
-/** An addition makes them longer. */
-const LISTS = ['unclear', 'suggestions', 'removed', 'doubts', 'fixed'] as const;
+import { lines, reviewOf, withoutSentence } from './keptDraft.ts';
 
 const includesLines = (text: string, part: string) => `\n${text}\n`.includes(`\n${part}\n`);
 
-/**
- * A conclusion of the doctor's own is never replaced. `previous` stood there. Answers whether the one that stands now was
- * generated.
- */
+/** A conclusion of the doctor's own is never replaced. `previous` stood there. */
 function settleConclusion(
+  report: OpenReport,
   draft: KeptDraft,
   { secs, generatedConclusion }: AssembledDraft,
   kept: KeptDraft,
-  sections: readonly ReportSection[],
   previous: string,
-): boolean {
-  const generated = Boolean(generatedConclusion);
-  const at = conclusionAt(sections);
+): void {
+  const at = conclusionIndex(report.sections);
   const fresh = secs[at] && draft.secs[at];
-  if (!fresh) return generated;
-
-  const inserted = kept.impressionInput ?? sections[at]!.impressionInput;
-  const edited = Boolean(inserted && (kept.secs[at] === undefined ? sections[at] : kept)?.impressionEdited);
-
-  if (generated && previous && (!inserted || edited)) {
+  if (!fresh) return;
+  const section = report.sections[at]!;
+  const inserted = kept.impressionInput ?? section.impressionInput;
+  const edited = Boolean(inserted && (kept.secs[at] === undefined ? section : kept).impressionEdited);
+  if (!previous || (inserted && !edited)) {
+    if (previous && previous !== fresh) draft.attention.push(previous);
+    if (generatedConclusion) putConclusion(report, draft, fresh);
+    else if (inserted) draft.impressionInput = false;
+  } else if (generatedConclusion) {
     draft.secs[at] = previous;
     Object.assign(draft, { impressionInput: edited && inserted, impressionEdited: edited });
-    return false;
-  }
-  if (inserted && !(edited && previous)) {
-    if (previous && previous !== fresh && !draft.attention.includes(previous)) draft.attention.push(previous);
-    draft.impressionInput = false;
-  } else if (previous && !includesLines(fresh, previous))
+  } else if (!includesLines(fresh, previous))
     draft.secs[at] = includesLines(previous, fresh) ? previous : lines(previous, fresh);
-  return generated;
-}
-
-function mergedExtras({ ext }: AssembledDraft, kept: DraftInput['kept']): KeptDraft['ext'] {
-  if (!ext || !kept) return ext ?? kept?.ext ?? {};
-  const earlier = kept.ext.std?.filter(({ id }) => !ext.std?.some((wording) => wording.id === id)) ?? [];
-  // The index that the program computed earlier must not come to count as a number that nobody said.
-  return {
-    spleenIndex: kept.ext.spleenIndex,
-    ...ext,
-    std: [...earlier, ...(ext.std ?? [])],
-    compared: [...(kept.ext.compared ?? []), ...(ext.compared ?? [])],
-  };
 }
 
 /** An addition keeps what the doctor had typed, and that stays his own. */
@@ -86,30 +64,27 @@ function withoutRepeats(text: string, earlier: string): string {
  * What the doctor says later takes the place of a norm that can't stand beside it. `earlier` holds what he had said in each
  * section before the draft was made or extended.
  */
-function replaceContradicted(draft: KeptDraft, sections: readonly ReportSection[], earlier: readonly string[]): void {
-  const addedIn = (at: number) => {
-    const old = sentencesOf(earlier[at] ?? '');
-    return sentencesOf(draft.secs[at] ?? '').filter((text) => !old.includes(text));
-  };
-  const conclusion = conclusionAt(sections);
-  const found = sections.flatMap((_, at) => addedIn(at)).find((text) => !saysNormal(text));
-  const replace = (at: number, was: string, now: string) => {
-    draft.secs[at] = withoutSentence(draft.secs[at]!, was);
-    const base = draft.base?.[at];
-    if (base) draft.base![at] = { ...base, x: withoutSentence(base.x, was) };
-    draft.replaced.push({ was, now });
-  };
-  for (const at of sections.keys())
-    for (const was of sentencesOf(earlier[at] ?? '')) {
-      const says = ` ${dPlain(was)} `;
-      const now =
-        at === conclusion
-          ? (addedIn(at).find((text) => ` ${dPlain(text)} `.includes(says)) ?? (saysNormal(was) ? found : undefined))
-          : addedIn(at).find((text) => deniesSame(text, was));
+function replaceContradicted(draft: KeptDraft, conclusion: number, earlier: readonly string[]): void {
+  const said = earlier.map(sentencesOf);
+  const added = said.map((old, at) => sentencesOf(draft.secs[at] ?? '').filter((text) => !old.includes(text)));
+  const found = added.flat().find((text) => !saysNormal(text));
+  /** What takes the place of a sentence. */
+  function insteadOf(was: string, at: number): string | undefined {
+    if (at !== conclusion) return added[at]!.find((text) => deniesSame(text, was));
+    const same = added[at]!.find((text) => ` ${dPlain(text)} `.includes(` ${dPlain(was)} `));
+    return same ?? (saysNormal(was) ? found : undefined);
+  }
+  for (const [at, sentences] of said.entries())
+    for (const was of sentences) {
+      const now = insteadOf(was, at);
       if (!now || !draft.secs[at]?.includes(was)) continue;
-      if (at === conclusion || saysNormal(was)) replace(at, was, now);
+      if (at === conclusion || saysNormal(was)) {
+        draft.secs[at] = withoutSentence(draft.secs[at], was);
+        draft.base = draft.base!.map((one, i) => (i === at ? { ...one, x: withoutSentence(one.x, was) } : one));
+        draft.replaced.push({ was, now });
+      }
       // A finding may be another one than what was denied, so it waits for the doctor.
-      else if (!draft.attention.includes(was)) draft.attention.push(was);
+      else draft.attention.push(was);
     }
 }
 
@@ -121,38 +96,47 @@ export function mergeAnswer(report: OpenReport, answer: AssembledDraft, input: D
   const { text: selected, fromSections } = input;
   const kept = input.kept ?? EMPTY;
   const { sections } = report;
+  const conclusion = conclusionIndex(sections);
   const raw = report.raw.trim();
   const entries = draftSections(report, templateById(report.tpl));
   const earlier = entries.map(({ own, x }, i) => kept.secs[i] ?? (own ? x : ''));
   const fresh = (text: string, at: number) =>
     fromSections || entries[at]?.k ? text : withoutRepeats(text, earlier[at] ?? '');
-  const lists = LISTS.map((name) => [name, [...kept[name], ...(answer[name] ?? [])]]);
   // As an editor will give it back, or the first look at the screen would count as a change of the description.
   const texts = Object.entries(answer.secs).map(([index, text]) => [index, tidyText(fresh(text, +index))]);
-  const keptConclusionFits = !kept.ownConcl || kept.impressionInput === impressionSource(report, kept);
+  const isOwnUpToDate = !kept.ownConcl || kept.impressionInput === impressionSource(report, kept);
 
   const draft: KeptDraft = {
     ...kept,
     secs: { ...kept.secs, ...Object.fromEntries(texts) },
-    ...(Object.fromEntries(lists) as Pick<KeptDraft, (typeof LISTS)[number]>),
-    attention: [...new Set([...kept.attention, ...(answer.attention ?? [])])],
+    unclear: [...kept.unclear, ...answer.unclear],
+    attention: [...kept.attention, ...(answer.attention ?? [])],
+    suggestions: [...kept.suggestions, ...(answer.suggestions ?? [])],
+    removed: [...kept.removed, ...(answer.removed ?? [])],
+    doubts: [...kept.doubts, ...(answer.doubts ?? [])],
+    fixed: [...kept.fixed, ...(answer.fixed ?? [])],
     replaced: [...kept.replaced],
     warn: {},
-    concl: answer.concl && keptConclusionFits ? lines(kept.ownConcl, answer.concl) : '',
+    concl: answer.concl && isOwnUpToDate ? lines(kept.ownConcl, answer.concl) : '',
     checked: Boolean(answer.checked) && kept.checked,
     local: Boolean(answer.local) && kept.local,
-    ext: mergedExtras(answer, input.kept),
+    ext: {
+      ...kept.ext,
+      alt: undefined,
+      ...answer.ext,
+      std: [...(kept.ext.std ?? []), ...(answer.ext?.std ?? [])],
+      compared: [...(kept.ext.compared ?? []), ...(answer.ext?.compared ?? [])],
+    },
     base: entries.map((entry, i) => (kept.secs[i] !== undefined && kept.base?.[i]) || entry),
     said: kept.said === kept.rawBase ? raw : lines(kept.said, selected),
     rawBase: raw,
     speechParts: [...(kept.speechParts.length ? kept.speechParts : [kept.said]), selected].filter(Boolean),
   };
-  const isGenerated = fromSections
-    ? answer.generatedConclusion
-    : settleConclusion(draft, answer, kept, sections, earlier[conclusionAt(sections)] ?? '');
-  if (isGenerated) Object.assign(draft, { impressionInput: impressionSource(report, draft), impressionEdited: false });
-
-  if (!fromSections) replaceContradicted(draft, sections, earlier);
+  if (!fromSections) {
+    settleConclusion(report, draft, answer, kept, earlier[conclusion] ?? '');
+    replaceContradicted(draft, conclusion, earlier);
+  }
+  draft.attention = distinct(draft.attention);
   draft.made = madeTexts(draft.secs, kept);
   // The answer was compared while the replaced sentences still stood beside the new ones.
   if (answer.warn && draft.replaced.length === kept.replaced.length) {

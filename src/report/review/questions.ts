@@ -12,20 +12,23 @@ import { impressionChanged, STALE } from './conclusion.ts';
 import { type DraftAction, isAssembling } from './draftState.ts';
 import { holdsText, openDoubts, reviewOf, tail } from './keptDraft.ts';
 
-export interface Question {
+interface Question {
   /** `words`: something that was said would stay behind. */
   about: 'words' | 'conclusion' | 'draft' | 'correction' | 'template';
-  /** Only asked for when the doctor is: whoever types needs no answer to all of it at every key. */
-  sentences(): string[];
+  /** Beside what else is open then: the second press answers all of it. */
+  sentences: string[];
   /** No second press answers it. */
   final?: true;
 }
 
-/** The free dictation with which a report has left before: the doctor knows that it stays behind. */
-export const leftOut = new WeakMap<StudyReport, string>();
+/** What the doctor was asked about a report as it stands, and the description that its conclusion doesn't know. */
+export const asked = new WeakMap<
+  OpenReport,
+  { action: DraftAction; described: string; at: number; sentences: string[] }
+>();
 
-/** The corrections in the sections' text with which a report has left before. */
-export const keptCorrections = new WeakMap<StudyReport, string>();
+/** The free dictation and the corrections with which a report has left before: the doctor knows of them. */
+export const settled = new WeakMap<StudyReport, string[]>();
 
 /** «Киста справа 7 мм. Нет, слева.», as it was dictated or typed into a section. */
 export const correctionsIn = ({ sections }: OpenReport, taken?: KeptDraft | null): string =>
@@ -58,7 +61,7 @@ const NOT_ASSEMBLED =
 function staysBehind(held: StudyReport, accepting: boolean): string {
   const { report } = held;
   const { asm: draft, raw, voiceConflicts } = report;
-  if (!draft) return raw.trim() && leftOut.get(held) !== raw ? NOT_ASSEMBLED : '';
+  if (!draft) return raw.trim() && !settled.get(held)?.includes(raw) ? NOT_ASSEMBLED : '';
   if (accepting) {
     if (voiceConflicts.length) return COMPARE_FIRST;
     if (draft.unclear.length)
@@ -89,31 +92,24 @@ export function whyHeld(held: StudyReport): string {
 
 export function questionBefore(held: StudyReport, action: DraftAction): Question | null {
   const { report } = held;
-  const draft = report.asm;
+  const { asm: draft, voiceConflicts } = report;
   const taken = takenAlong(report, action);
-  if (draft && !holdsText(draft) && draft.unclear.length + report.voiceConflicts.length > 0)
+  if (draft && !holdsText(draft) && draft.unclear.length + voiceConflicts.length > 0)
     return {
       about: 'words',
-      sentences: () => ['Выберите раздел хотя бы для одной фразы или нажмите «Вернуть как было».'],
+      sentences: ['Выберите раздел хотя бы для одной фразы или нажмите «Вернуть как было».'],
       final: true,
     };
-  const isStale = impressionChanged(report, taken);
-  const doubts = () => (action === 'accept' ? [] : templateDoubts());
-  // The second press answers all of it, so all of it is told.
-  const withOthers = (about: Question['about'], ...sentences: string[]): Question => ({
-    about,
-    sentences: () => [...(isStale ? [STALE] : []), ...doubts(), ...sentences],
-  });
   const behind = staysBehind(held, taken !== null);
-  if (behind) return withOthers('words', behind);
-  if (taken && needsReview(taken, action)) return withOthers('draft', COMPARE_FIRST);
-  if (isStale) return withOthers('conclusion', 'Чтобы продолжить, нажмите ещё раз.');
+  if (behind) return { about: 'words', sentences: [behind] };
+  if (taken && needsReview(taken, action)) return { about: 'draft', sentences: [COMPARE_FIRST] };
+  if (impressionChanged(report, taken))
+    return { about: 'conclusion', sentences: ['Чтобы продолжить, нажмите ещё раз.'] };
   const corrections = correctionsIn(report, taken);
-  if (corrections && keptCorrections.get(held) !== corrections)
-    return withOthers(
-      'correction',
-      'В тексте осталась поправка. Исправьте её или нажмите ещё раз, чтобы оставить:',
-      `«${corrections}»`,
-    );
-  return doubts().length ? withOthers('template') : null;
+  if (corrections && !settled.get(held)?.includes(corrections))
+    return {
+      about: 'correction',
+      sentences: ['В тексте осталась поправка. Исправьте её или нажмите ещё раз, чтобы оставить:', `«${corrections}»`],
+    };
+  return action !== 'accept' && templateDoubts().length ? { about: 'template', sentences: [] } : null;
 }

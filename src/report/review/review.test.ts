@@ -8,7 +8,7 @@ import { htmlOf } from '../editor/markup.ts';
 import { newReport, noVoice } from '../editor/openReport.ts';
 import { readKeptDraft } from '../editor/savedDraft.ts';
 import { panel } from '../editor/state.ts';
-import { reviewOf, suggestionOffset, swapVariant } from './keptDraft.ts';
+import { canReword, reviewOf, swapVariant } from './keptDraft.ts';
 import { mergeAnswer } from './merge.ts';
 
 test.each<[string, string, Partial<ReportSection>, boolean, string]>([
@@ -61,11 +61,11 @@ test('a swap changes only the doubted words, and a second one brings them back',
 });
 
 test.each([
-  ['Очаг.\nКиста.', 6],
-  ['Киста.\nКиста.', -1],
-  ['Очаг. Киста.', -1],
-])('a rewording of one whole line in %j applies at %i', (text, offset) => {
-  expect(suggestionOffset(readKeptDraft({ secs: { 0: text } })!, { to: 0, was: 'Киста.', now: 'Кисты.' })).toBe(offset);
+  ['Очаг.\nКиста.', true],
+  ['Киста.\nКиста.', false],
+  ['Очаг. Киста.', false],
+])('a rewording of one whole line in %j applies: %s', (text, applies) => {
+  expect(canReword(readKeptDraft({ secs: { 0: text } })!, { to: 0, was: 'Киста.', now: 'Кисты.' })).toBe(applies);
 });
 
 test('what the doctor types into a draft raises no warning, also after an addition', () => {

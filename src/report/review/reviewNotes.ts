@@ -1,8 +1,11 @@
 /** What the doctor should look at or decide before a draft becomes the report. */
+
 import { commonEnds } from '../../base/commonEnds.ts';
 import type { DraftDoubt, KeptDraft } from '../../base/records/drafts.ts';
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
+import { change } from '../document/changes.ts';
+import { conclusionIndex } from '../drafting/sections.ts';
 import type { OpenReport } from '../editor/openReport.ts';
 import { panel, templateById } from '../editor/state.ts';
 import { templateLabel } from '../editor/templateLabel.ts';
@@ -10,15 +13,8 @@ import { action } from '../elements/dialogs.ts';
 import { words } from '../elements/elements.ts';
 import { impressionChanged, STALE } from './conclusion.ts';
 import { entered, isAssembling, isAtRest } from './draftState.ts';
-import { conclusionAt, openDoubts, reviewOf, suggestionOffset, tail } from './keptDraft.ts';
-import {
-  applySuggestion,
-  bringTemplateBack,
-  chooseSection,
-  decideDoubt,
-  skipVariants,
-  type Waiting,
-} from './reviewActions.ts';
+import { canReword, openDoubts, reviewOf, tail } from './keptDraft.ts';
+import { applySuggestion, bringTemplateBack, chooseSection, decideDoubt } from './reviewActions.ts';
 
 export type Note = Node | string | false | undefined;
 
@@ -51,8 +47,8 @@ export function boxButton(label: string, run: () => unknown, className = '', ena
   return Object.assign(action(label, run, className), { disabled: !enabled });
 }
 
-function placeRow(phrase: string, entry: Waiting): HTMLElement {
-  const opener = boxButton('Выбрать раздел', () => chooseSection(opener, phrase, entry), '', isAtRest());
+function placeRow(phrase: string, settle: (report: OpenReport) => void): HTMLElement {
+  const opener = boxButton('Выбрать раздел', () => chooseSection(opener, phrase, settle), '', isAtRest());
   opener.ariaHasPopup = 'menu';
   return row([words(phrase)], opener);
 }
@@ -87,16 +83,19 @@ function doubtRow({ sections }: OpenReport, doubt: DraftDoubt): Node {
   );
 }
 
-export const variantGroups = (report: OpenReport): Note[] =>
-  report.voiceConflicts.map((variants) =>
-    group(
-      [el('span', {}, COMPARE), boxButton('Убрать', () => skipVariants(variants), 'plain', isAtRest())],
-      variants.map((variant) => placeRow(variant, variants)),
-    ),
-  );
+export const variantGroups = ({ voiceConflicts }: OpenReport): Note[] =>
+  voiceConflicts.map((variants) => {
+    const settle = (report: OpenReport) => {
+      report.voiceConflicts = report.voiceConflicts.filter((other) => other !== variants);
+    };
+    return group(
+      [el('span', {}, COMPARE), boxButton('Убрать', () => change(panel.shown!, settle), 'plain', isAtRest())],
+      variants.map((variant) => placeRow(variant, settle)),
+    );
+  });
 
 function editNotes({ sections }: OpenReport, draft: KeptDraft): Note[] {
-  const offered = draft.suggestions.filter((one) => sections[one.to] && suggestionOffset(draft, one) >= 0);
+  const offered = draft.suggestions.filter((one) => sections[one.to] && canReword(draft, one));
   const toCompare = draft.attention.filter((phrase) => !offered.some(({ was }) => was === phrase));
   return [
     ...offered.map((one) => {
@@ -132,7 +131,7 @@ function meaningWarning({ sections }: OpenReport, draft: KeptDraft): Note[] {
 function warnings(report: OpenReport, draft: KeptDraft, offer: string): Note {
   const { lost, extra, back, sides, norm, concl, made } = reviewOf(draft);
   const listed = (numbers: number[]) => numbers.map((number) => String(number).replace('.', ',')).join(', ');
-  const at = conclusionAt(report.sections);
+  const at = conclusionIndex(report.sections);
   const lacksConclusion = concl && !offer && at >= 0 && !draft.secs[at] && !entered(report, at);
   const texts = [
     impressionChanged(report, draft) && STALE,
@@ -177,40 +176,29 @@ function switchedTemplate({ tpl }: OpenReport): Note {
 const listLine = (label: string, texts: string[]): Note =>
   texts.some(Boolean) && p(el('b', {}, label), words(` ${texts.join(' · ')}`));
 
-/** A medical word may have been taken for a name, so what was cut is always shown. */
-const leftOut = (report: OpenReport, draft: KeptDraft): Note[] => [
-  listLine('Вырезано как данные пациента:', draft.removed),
-  listLine('Сказано после сборки:', [tail(report) ?? '']),
-];
-
-/** For a checked draft in the simple window, whose doubts are marked in the text. */
-export const briefNotes = (report: OpenReport, draft: KeptDraft): Note[] => [
-  switchedTemplate(report),
-  ...variantGroups(report),
-  listLine('Не вошло в протокол:', draft.unclear),
-  correctionsNote(draft),
-  replacedNote(draft),
-  ...leftOut(report, draft),
-];
-
-export function reviewNotes(report: OpenReport, draft: KeptDraft, offer: string): Note[] {
+/** With `isBrief`, for a checked draft in the simple window, whose doubts are marked in the text. */
+export function reviewNotes(report: OpenReport, draft: KeptDraft, offer: string, isBrief: boolean): Note[] {
+  const { unclear, removed } = draft;
   const doubts = openDoubts(draft);
+  const place = (phrase: string, i: number) => placeRow(phrase, ({ asm }) => asm!.unclear.splice(i, 1));
   return [
     switchedTemplate(report),
-    group(
-      ['Проверьте', ` · ${doubts.length}`],
-      doubts.map((doubt) => doubtRow(report, doubt)),
-    ),
-    group(
-      ['Без раздела', ` · ${draft.unclear.length}`],
-      draft.unclear.map((phrase) => placeRow(phrase, phrase)),
-    ),
+    ...(isBrief
+      ? [listLine('Не вошло в протокол:', unclear)]
+      : [
+          group(
+            ['Проверьте', ` · ${doubts.length}`],
+            doubts.map((doubt) => doubtRow(report, doubt)),
+          ),
+          group(['Без раздела', ` · ${unclear.length}`], unclear.map(place)),
+        ]),
     ...variantGroups(report),
-    ...editNotes(report, draft),
-    warnings(report, draft, offer),
+    ...(isBrief ? [] : [...editNotes(report, draft), warnings(report, draft, offer)]),
     replacedNote(draft),
     correctionsNote(draft),
-    ...remarks(reviewOf(draft)),
-    ...leftOut(report, draft),
+    ...(isBrief ? [] : remarks(reviewOf(draft))),
+    // A medical word may have been taken for a name, so what was cut is always shown.
+    listLine('Вырезано как данные пациента:', removed),
+    listLine('Сказано после сборки:', [tail(report) ?? '']),
   ];
 }
