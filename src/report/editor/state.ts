@@ -21,9 +21,7 @@ export interface StudyReport {
   /** A measurement that found no slot. */
   waiting: ReportMeasure | null;
   voice: Voice;
-  /** The doctor refused the template that the dictation named. */
-  keepTpl?: boolean;
-  /** The template that the one named by the dictation took the place of. */
+  /** The template in whose place the dictation named another. Where it still stands, the doctor wants it. */
   switchedFrom?: string;
   /** Ids of the key images that go into the Word document. */
   wordFrames: ReadonlySet<string>;

@@ -22,13 +22,13 @@ import { applyTemplate } from '../templates/startAnew.ts';
 import { sexOf } from '../word/formFields.ts';
 import { conclude } from './conclusion.ts';
 import { continued } from './continued.ts';
-import { type DraftInput, draftRequest } from './draftRequest.ts';
-import { assemblies, canAssemble, draftInput, problems } from './draftState.ts';
+import { type DraftInput, draftInput, draftRequest } from './draftRequest.ts';
+import { assemblies, canAssemble, problems } from './draftState.ts';
 import { holdsText, lines } from './keptDraft.ts';
 import { mergeAnswer } from './merge.ts';
 
-/** Reports whose draft came while the doctor was with another patient: it is told when they are shown again. */
-const finishedUnseen = new WeakSet<StudyReport>();
+/** Drafts of which the doctor was not told yet, by their first section: he may be with another patient when one comes. */
+const untold = new WeakMap<StudyReport, number>();
 
 const FAILED = 'Не удалось собрать черновик. Исходный текст сохранён.';
 const OFFLINE = 'Нет связи с нейросетью. Проверьте интернет и нажмите «Собрать с AI» ещё раз';
@@ -40,14 +40,13 @@ async function pickTemplate(held: StudyReport): Promise<void> {
   const { text, fromSections, kept } = draftInput();
   const study = panelStudy()!;
   // Every template that a dictation can name says that an MRI was done.
-  if (!isSimple() || fromSections || kept || held.keepTpl || modalityOf(study) !== 'MR') return;
+  if (!isSimple() || fromSections || kept || modalityOf(study) !== 'MR') return;
   const before = held.report.tpl;
   const picked = PickTemplate(text, panel.templates, before, sexOf(study));
-  // The doctor may have undone the switch.
+  // The doctor may have refused the switch, or taken it back.
   if (!picked || held.switchedFrom === before) return;
   await applyTemplate(picked.id);
-  if (held.report.tpl === picked.id) held.switchedFrom = before;
-  else held.keepTpl = true;
+  held.switchedFrom = before;
 }
 
 function isFit({ report }: StudyReport, { text, fromSections }: DraftInput): boolean {
@@ -89,9 +88,14 @@ async function requestDraft(request: DraftRequest, stands: () => boolean): Promi
   return api.report.aiDraft({ ...request, voiceReviewId: answer.voiceReview.id, voiceChoice: 'agreed' });
 }
 
-function tellDraft(extended: boolean): void {
+export function tellDraft(): void {
+  const { shown } = panel;
+  const section = untold.get(shown!);
+  if (section === undefined || !shown?.report.asm) return;
+  untold.delete(shown);
+  sectionBlock(section)?.scrollIntoView({ block: 'start' });
   tell(
-    extended ? 'Протокол дополнен.' : 'Черновик собран.',
+    shown.report.asm.speechParts.length > 1 ? 'Протокол дополнен.' : 'Черновик собран.',
     isSimple() ? 'Прочитайте текст и нажмите «Копировать описание»' : 'Проверьте текст и нажмите «Принять в описание»',
   );
 }
@@ -103,12 +107,8 @@ function putDraft(held: StudyReport, answer: AssembledDraft, input: DraftInput):
   const draft = mergeAnswer(report, answer, input);
   conclude(report, draft);
   change(held, (changed) => Object.assign(changed, { asm: draft }));
-  if (held !== panel.shown) {
-    finishedUnseen.add(held);
-    return;
-  }
-  sectionBlock(Math.min(...Object.keys(answer.secs).map(Number)))?.scrollIntoView({ block: 'start' });
-  tellDraft(Boolean(input.kept));
+  untold.set(held, Math.min(...Object.keys(answer.secs).map(Number)));
+  tellDraft();
 }
 
 function takeAnswer(held: StudyReport, input: DraftInput, answer: DraftAnswer | null): void {
@@ -153,12 +153,6 @@ async function run(held: StudyReport, local: boolean): Promise<void> {
   assemblies.delete(held);
   if (stands()) takeAnswer(held, input, answer);
   else problems.set(held.report, 'Описание изменилось во время обработки. Соберите черновик снова.');
-}
-
-/** The shown report got its draft while another patient's was shown. */
-export function tellFinished(): void {
-  const { shown } = panel;
-  if (shown && finishedUnseen.delete(shown) && shown.report.asm) tellDraft(false);
 }
 
 /** Never fails; what went wrong stands on the panel. */

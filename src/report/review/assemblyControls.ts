@@ -10,13 +10,12 @@ import { hasWork } from '../editor/sectionText.ts';
 import { isFree, isSimple, panel, SETTINGS, shownReport, shownTemplate } from '../editor/state.ts';
 import { button, isTypedInto, panelDocument, setLabel, ui } from '../elements/elements.ts';
 import { assemble } from './assemble.ts';
-import type { DraftInput } from './draftRequest.ts';
+import { type DraftInput, draftInput } from './draftRequest.ts';
 import {
   assemblyNow,
   buildHint,
   canAssemble,
   clock,
-  draftInput,
   hasInput,
   isAssembling,
   isAtRest,

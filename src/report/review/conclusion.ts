@@ -1,5 +1,4 @@
 /** The conclusion that the panel offers from the findings, and how it notices that they changed afterwards. */
-
 import type { KeptDraft } from '../../base/records/drafts.ts';
 import { confirmedContent, draftInReport } from '../assistant/column/inReport.ts';
 import { impressionDraft } from '../drafting/aiKb.ts';
@@ -10,7 +9,7 @@ import { withoutUnfilled } from '../editor/readyText.ts';
 import { editedTemplate, leftovers, secPlain } from '../editor/sectionText.ts';
 import { shownReport, templateById } from '../editor/state.ts';
 import { saysCorrection } from '../language/corrections.ts';
-import { entered } from './draftState.ts';
+import { entered } from './draftRequest.ts';
 import { openDoubts, tail } from './keptDraft.ts';
 
 export const STALE = 'Описание изменилось после вставки заключения. Сверьте заключение с описанием.';

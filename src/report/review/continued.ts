@@ -9,20 +9,14 @@ import { remarksOf } from '../placing/remarks.ts';
 import { readerOf } from '../placing/reportReader.ts';
 import { withoutSentence } from './keptDraft.ts';
 
-export interface Continued {
-  text: string;
-  /** The draft without the remark that the text now holds whole. */
-  kept: KeptDraft;
-}
-
 function without(texts: Record<number, string>, at: number, sentence: string): Record<number, string> {
   const { [at]: text = '', ...others } = texts;
   const rest = withoutSentence(text, sentence);
   return rest ? { ...others, [at]: rest } : others;
 }
 
-/** What was said after the draft, and the draft that it extends. */
-export function continued(said: string, kept: KeptDraft, sections: readonly ReportSection[]): Continued {
+/** What was said after the draft, and the draft that it extends: without its last remark, where the text now holds that whole. */
+export function continued(said: string, kept: KeptDraft, sections: readonly ReportSection[]) {
   const last = remarksOf(kept.said).at(-1) ?? '';
   const was = asSentence(asWritten(last));
   const at = sections.findIndex(({ k }, i) => !k && kept.secs[i]?.split('\n').includes(was));

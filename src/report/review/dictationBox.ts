@@ -1,5 +1,4 @@
 /** The box of the free dictation: its text field above the sections, or the review of its draft below them. */
-
 import { commonEnds } from '../../base/commonEnds.ts';
 import type { KeptDraft } from '../../base/records/drafts.ts';
 import { el } from '../../kit/dom.ts';
@@ -73,7 +72,7 @@ function offerCard(report: OpenReport, draft: KeptDraft, offer: string): Note[] 
       'header',
       {},
       el('h4', {}, 'Черновик заключения'),
-      boxButton('Вставить в заключение', () => insertImpression(offer), '', isAtRest()),
+      boxButton('Вставить в заключение', () => insertImpression(offer), { disabled: !isAtRest() }),
     ),
     el('div', { className: 'rep-offer-text no-i18n', tabIndex: 0 }, ...text),
     el(
@@ -87,20 +86,15 @@ function offerCard(report: OpenReport, draft: KeptDraft, offer: string): Note[] 
 }
 
 const decisionButtons = (): Note[] => [
-  Object.assign(
-    boxButton('Принять в описание', () => takeDraft('accept'), 'primary'),
-    {
-      id: 'report-accept',
-      title: 'Собранный текст становится текстом описания',
-    },
-  ),
-  Object.assign(
-    boxButton('Вернуть как было', () => asmDone(false)),
-    {
-      id: 'report-drop',
-      title: 'Убрать собранный текст: описание останется как было, надиктованное сохранится',
-    },
-  ),
+  boxButton('Принять в описание', () => takeDraft('accept'), {
+    id: 'report-accept',
+    className: 'button primary',
+    title: 'Собранный текст становится текстом описания',
+  }),
+  boxButton('Вернуть как было', () => asmDone(false), {
+    id: 'report-drop',
+    title: 'Убрать собранный текст: описание останется как было, надиктованное сохранится',
+  }),
 ];
 
 export function drawBox(): void {

@@ -1,12 +1,15 @@
-/** What the panel sends to have a report drafted from free dictation. */
+/** What a draft is made of, and what the panel sends for that. */
 import type { KeptDraft } from '../../base/records/drafts.ts';
 import type { DraftRequest, DraftSection, ReportTemplate } from '../../base/records/report.ts';
 import type { SeriesRecord, StudyRecord } from '../../base/records/series.ts';
 import { headingOf, type OpenReport, type Voice } from '../editor/openReport.ts';
 import { namesOfPatient } from '../editor/panelStudy.ts';
-import { judgeTemplate, withoutStruck } from '../editor/readyText.ts';
-import { enteredText, secPlain } from '../editor/sectionText.ts';
+import { judgeTemplate, withoutStruck, withoutUnfilled } from '../editor/readyText.ts';
+import { editedTemplate, enteredText, secPlain } from '../editor/sectionText.ts';
+import { shownReport, templateById } from '../editor/state.ts';
 import { templateLabel } from '../editor/templateLabel.ts';
+import { TITLES } from '../plainReport.ts';
+import { lines, tail } from './keptDraft.ts';
 
 export interface DraftInput {
   text: string;
@@ -25,12 +28,32 @@ interface Setting {
   local: boolean;
 }
 
+export function entered({ sections, tpl }: OpenReport, index: number): string {
+  const [section, template] = [sections[index]!, templateById(tpl)];
+  const isEdited = editedTemplate(section, index, template);
+  return enteredText(section, index, template, isEdited ? withoutUnfilled(section, template) : section);
+}
+
+/** What an assembly would take now: the words after the draft, the free dictation, or else the sections' text. */
+export function draftInput(report = shownReport()): DraftInput {
+  if (!report) return { text: '' };
+  const { asm, raw } = report;
+  const addition = tail(report);
+  if (addition !== null) return { text: addition, kept: asm };
+  if (asm || /[\p{L}\d]/u.test(raw)) return { text: raw.trim() };
+  const written = report.sections.map(({ t, k }, i) => {
+    const text = entered(report, i);
+    return text && `${k ? TITLES[k] : t}: ${text}`;
+  });
+  return { text: lines(...written), fromSections: true };
+}
+
 /** With `kept`, the draft's text stands for the sections that it holds. */
 export function draftSections(report: OpenReport, template?: ReportTemplate, kept?: KeptDraft | null): DraftSection[] {
   const leaving = withoutStruck(report.sections, judgeTemplate(report, template));
   return report.sections.map((section, i) => {
     const drafted = kept?.secs[i];
-    if (drafted !== undefined) return { ...(kept?.base?.[i] ?? headingOf(section)), x: drafted, own: true };
+    if (drafted !== undefined) return { ...headingOf(section), x: drafted, own: true };
     const entered = enteredText(section, i, template, leaving[i]);
     return { ...headingOf(section), x: entered || secPlain(section, true), own: entered !== '' };
   });

@@ -1,12 +1,8 @@
 /** What the panel knows about assemblies; none of it is saved. */
 import { isDictating } from '../dictation/dictationState.ts';
 import type { OpenReport } from '../editor/openReport.ts';
-import { withoutUnfilled } from '../editor/readyText.ts';
-import { editedTemplate, enteredText } from '../editor/sectionText.ts';
-import { panel, type StudyReport, shownReport, templateById } from '../editor/state.ts';
-import { TITLES } from '../plainReport.ts';
-import type { DraftInput } from './draftRequest.ts';
-import { lines, tail } from './keptDraft.ts';
+import { panel, type StudyReport } from '../editor/state.ts';
+import { draftInput } from './draftRequest.ts';
 
 export type DraftAction = 'accept' | 'copy' | 'save' | 'note';
 
@@ -35,26 +31,6 @@ export function clock(since: number): string {
   return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
 }
 
-export function entered({ sections, tpl }: OpenReport, index: number): string {
-  const [section, template] = [sections[index]!, templateById(tpl)];
-  const isEdited = editedTemplate(section, index, template);
-  return enteredText(section, index, template, isEdited ? withoutUnfilled(section, template) : section);
-}
-
-/** What an assembly would take now: the words after the draft, the free dictation, or else the sections' text. */
-export function draftInput(report = shownReport()): DraftInput {
-  if (!report) return { text: '' };
-  const { asm, raw } = report;
-  const addition = tail(report);
-  if (addition !== null) return { text: addition, kept: asm };
-  if (asm || /[\p{L}\d]/u.test(raw)) return { text: raw.trim() };
-  const written = report.sections.map(({ t, k }, i) => {
-    const text = entered(report, i);
-    return text && `${k ? TITLES[k] : t}: ${text}`;
-  });
-  return { text: lines(...written), fromSections: true };
-}
-
 export const hasInput = ({ text } = draftInput()): boolean => text.length >= SHORTEST_INPUT;
 
-export const canAssemble = (input?: DraftInput): boolean => isAtRest() && hasInput(input);
+export const canAssemble = (input = draftInput()): boolean => isAtRest() && hasInput(input);

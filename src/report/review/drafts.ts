@@ -4,7 +4,7 @@ import { cloudEvents, refreshCloud } from '../cloud/availability.ts';
 import { change, documentEvents } from '../document/changes.ts';
 import { onPanelChange, refreshPanel, reportEvents } from '../editor/reportEvents.ts';
 import type { StudyReport } from '../editor/state.ts';
-import { tellFinished } from './assemble.ts';
+import { tellDraft } from './assemble.ts';
 import { drawAssemblyControls, startAssemblyControls } from './assemblyControls.ts';
 import { noteEdit } from './conclusion.ts';
 import { drawBox, startBox } from './dictationBox.ts';
@@ -26,7 +26,7 @@ export function startDrafts(): void {
   for (const event of ['shown', 'changed'] as const) reportEvents.on(event, markDraft);
   reportEvents.on('shown', drawAssistant);
   // Once the report is shown as a whole.
-  reportEvents.on('shown', () => queueMicrotask(tellFinished));
+  reportEvents.on('shown', () => queueMicrotask(tellDraft));
   documentEvents.on('written', noteWritten);
   reportEvents.on('panelShown', () => void refreshCloud());
   cloudEvents.on('answered', refreshPanel);

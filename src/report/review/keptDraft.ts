@@ -23,11 +23,8 @@ export const holdsText = ({ secs }: Pick<KeptDraft, 'secs'>): boolean =>
 
 /** What was said after the draft was made: empty for nothing, null when there is no draft that it would extend. */
 export function tail({ raw, asm }: { raw: string; asm: KeptDraft | null }): string | null {
-  const text = raw.trim();
-  const start = [asm?.rawBase, (asm?.base && asm.said) || undefined].find(
-    (one) => one !== undefined && text.startsWith(one),
-  );
-  return start === undefined ? null : text.slice(start.length).trim();
+  const [text, start] = [raw.trim(), asm?.rawBase];
+  return start !== undefined && text.startsWith(start) ? text.slice(start.length).trim() : null;
 }
 
 /** What the doctor typed is his own: only that counts which the program's text gave rise to, and the present one still does. */

@@ -31,12 +31,12 @@ const DISC_LESION = /* no-i18n */ /грыж|экструзи|протрузи/i;
 const splitSentences = (text: string) => text.split(/((?<=[.!?])\s+|\s*\n\s*)/);
 const sentencesOf = (text: string) => splitSentences(text).filter((part) => part.trim());
 
-/** With `clip`, a mark that overlaps the one before it is shortened; otherwise it is left out. */
-function withMarks(text: string, marks: Mark[], clip = false): (Node | string)[] {
+/** A mark that overlaps the one before it is shortened. */
+function withMarks(text: string, marks: Mark[]): (Node | string)[] {
   const nodes: (Node | string)[] = [];
   let at = 0;
   for (const { start, end, look } of marks.toSorted((a, b) => a.start - b.start)) {
-    if (clip ? end <= at : start < at) continue;
+    if (end <= at) continue;
     nodes.push(text.slice(at, start), el('span', look, text.slice(Math.max(start, at), end)));
     at = end;
   }
@@ -113,5 +113,5 @@ export function markedSource(text: string, draft: KeptDraft): (Node | string)[] 
     for (let at = text.indexOf(phrase); at >= 0; at = text.indexOf(phrase, at + phrase.length))
       if (!conclusions.some(({ start, end }) => at >= start && at < end))
         marks.push({ start: at, end: at + phrase.length, look: { className: 'rep-compare' } });
-  return withMarks(text, marks, true);
+  return withMarks(text, marks);
 }

@@ -15,7 +15,8 @@ import { asSentence } from '../language/forms.ts';
 import { applyTemplate } from '../templates/startAnew.ts';
 import { assemble } from './assemble.ts';
 import { conclude, noteEdit, putConclusion } from './conclusion.ts';
-import { entered, isAssembling } from './draftState.ts';
+import { entered } from './draftRequest.ts';
+import { isAssembling } from './draftState.ts';
 import { lines, swapVariant } from './keptDraft.ts';
 
 /** The doctor looks there next. */
@@ -91,7 +92,7 @@ export async function bringTemplateBack(id: string): Promise<void> {
   await applyTemplate(id, true);
   const { shown } = panel;
   if (shown?.report.tpl !== id) return;
-  shown.keepTpl = true;
+  shown.switchedFrom = id;
   void assemble();
 }
 

@@ -1,18 +1,17 @@
 /** What the doctor should look at or decide before a draft becomes the report. */
-
 import { commonEnds } from '../../base/commonEnds.ts';
 import type { DraftDoubt, KeptDraft } from '../../base/records/drafts.ts';
 import { T } from '../../i18n/language.ts';
-import { el } from '../../kit/dom.ts';
+import { button, el } from '../../kit/dom.ts';
 import { change } from '../document/changes.ts';
 import { conclusionIndex } from '../drafting/sections.ts';
 import type { OpenReport } from '../editor/openReport.ts';
 import { panel, templateById } from '../editor/state.ts';
 import { templateLabel } from '../editor/templateLabel.ts';
-import { action } from '../elements/dialogs.ts';
 import { words } from '../elements/elements.ts';
 import { impressionChanged, STALE } from './conclusion.ts';
-import { entered, isAssembling, isAtRest } from './draftState.ts';
+import { entered } from './draftRequest.ts';
+import { isAssembling, isAtRest } from './draftState.ts';
 import { canReword, openDoubts, reviewOf, tail } from './keptDraft.ts';
 import { applySuggestion, bringTemplateBack, chooseSection, decideDoubt } from './reviewActions.ts';
 
@@ -43,13 +42,14 @@ const group = (heading: Note[], rows: Node[]): Note =>
 const row = (content: Note[], ...buttons: Note[]) =>
   el('div', { className: 'rep-note-row' }, p(...content), ...buttons);
 
-export function boxButton(label: string, run: () => unknown, className = '', enabled = !isAssembling()) {
-  return Object.assign(action(label, run, className), { disabled: !enabled });
-}
+export const boxButton = (label: string, run: () => unknown, properties: Partial<HTMLButtonElement> = {}) =>
+  button(label, run, { disabled: isAssembling(), ...properties });
 
 function placeRow(phrase: string, settle: (report: OpenReport) => void): HTMLElement {
-  const opener = boxButton('Выбрать раздел', () => chooseSection(opener, phrase, settle), '', isAtRest());
-  opener.ariaHasPopup = 'menu';
+  const opener: HTMLElement = boxButton('Выбрать раздел', () => chooseSection(opener, phrase, settle), {
+    disabled: !isAtRest(),
+    ariaHasPopup: 'menu',
+  });
   return row([words(phrase)], opener);
 }
 
@@ -89,7 +89,10 @@ export const variantGroups = ({ voiceConflicts }: OpenReport): Note[] =>
       report.voiceConflicts = report.voiceConflicts.filter((other) => other !== variants);
     };
     return group(
-      [el('span', {}, COMPARE), boxButton('Убрать', () => change(panel.shown!, settle), 'plain', isAtRest())],
+      [
+        el('span', {}, COMPARE),
+        boxButton('Убрать', () => change(panel.shown!, settle), { className: 'button plain', disabled: !isAtRest() }),
+      ],
       variants.map((variant) => placeRow(variant, settle)),
     );
   });
@@ -169,7 +172,7 @@ function switchedTemplate({ tpl }: OpenReport): Note {
   if (switchedFrom === undefined || switchedFrom === tpl || !templateById(switchedFrom)) return undefined;
   return row(
     [el('span', {}, 'Шаблон сменился: его назвала диктовка.'), words(` ${templateLabel(templateById(tpl))}`)],
-    boxButton('Вернуть прежний шаблон', () => bringTemplateBack(switchedFrom), '', isAtRest()),
+    boxButton('Вернуть прежний шаблон', () => bringTemplateBack(switchedFrom), { disabled: !isAtRest() }),
   );
 }
 

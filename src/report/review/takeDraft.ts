@@ -1,5 +1,4 @@
 /** The end of a draft: it becomes the report's text, or it is dropped. Whatever is undecided takes a second press. */
-
 import type { KeptDraft } from '../../base/records/drafts.ts';
 import { asOneStep, change } from '../document/changes.ts';
 import { conclusionIndex } from '../drafting/sections.ts';

@@ -10,7 +10,7 @@ import { tell, ui } from '../elements/elements.ts';
 import { isAtRest } from '../review/draftState.ts';
 
 function replaceReport(report: OpenReport): void {
-  Object.assign(panel.shown!, { keepTpl: undefined, switchedFrom: undefined });
+  panel.shown!.switchedFrom = undefined;
   Object.assign(panel, { active: firstSection(report), chosen: false });
   change(panel.shown!, (before) => {
     for (const name of Object.keys(before)) delete before[name as keyof OpenReport];
