@@ -28,11 +28,6 @@ export interface SectionHeading {
 
 export interface TemplateSection extends SectionHeading {
   x: TemplateText;
-  /**
-   * Titles, or their beginnings, whose findings take the place of this ready text too; behind a colon the word that has to
-   * be said there, and behind another one the word of the ready sentence that it denies.
-   */
-  ties?: string[];
 }
 
 export interface ReportTemplate {

@@ -12,39 +12,39 @@ const TEMPLATE: ReportTemplate = {
   name: 't',
   sections: [
     { t: 'Печень', x: 'Не увеличена. Контуры ровные.' },
-    { t: 'Протоки', x: 'Не расширены. Общий проток диаметром ⟦5 мм⟧, без дефектов.', ties: ['Печень: киста'] },
-    { t: 'Почки', x: 'Не увеличены.', ties: ['Печень: отёк'] },
+    { t: 'Протоки', x: 'Не расширены. Общий проток диаметром ⟦5 мм⟧, без дефектов.' },
+    { t: 'Сосуды', x: 'Аорта не расширена.' },
   ],
 };
 
-/** A report that an earlier version handed out with the liver's contours, with the kidneys out, and without a cut. */
+/** A report that an earlier version handed out with the liver's contours, with the vessels out, and without a cut. */
 function handedOutReport() {
   const report = newReport(TEMPLATE);
-  report.sections[0]!.said = 'Киста.';
+  report.sections[0]!.said = 'Камень в общем протоке.';
   const handedOut = handedOutOf(report, TEMPLATE, judgeTemplate(report, TEMPLATE));
-  const [liver, ducts, kidneys] = handedOut.sections.map(({ ready }) => ready);
+  const [liver, ducts, vessels] = handedOut.sections.map(({ ready }) => ready);
   liver![Object.keys(liver!)[1]!] = [];
   for (const sentence of Object.keys(ducts!)) ducts![sentence] = [];
-  kidneys![Object.keys(kidneys!)[0]!] = null;
+  vessels![Object.keys(vessels!)[0]!] = null;
   return reportOfFile(JSON.parse(JSON.stringify(fileOf({ ...report, handedOut }))))!;
 }
 
 const LIVER = 'Контуры ровные.';
 const DUCTS = 'Не расширены. Общий проток диаметром — мм, без дефектов.';
 
-test.each<[string, (liver: ReportSection, ducts: ReportSection, kidneys: ReportSection) => void, string[]]>([
+test.each<[string, (liver: ReportSection, ducts: ReportSection, vessels: ReportSection) => void, string[]]>([
   ['nothing', () => {}, [LIVER, DUCTS, '']],
-  ['a finding that denies more', (liver) => (liver.said += ' Отёк.'), ['', '', '']],
-  ['a finding elsewhere', (_, ducts) => (ducts.said = 'Расширены.'), ['', '', 'Не увеличены.']],
+  ['a finding that denies more', (liver) => (liver.said += ' Аневризма аорты.'), ['', 'Не расширены.', '']],
+  ['a finding elsewhere', (_, ducts) => (ducts.said = 'Расширены.'), ['', '', 'Аорта не расширена.']],
   [
     'the words that stood in its place',
     (liver) => (liver.said = ''),
-    [`Не увеличена. ${LIVER}`, 'Не расширены. Общий проток без дефектов.', 'Не увеличены.'],
+    [`Не увеличена. ${LIVER}`, 'Не расширены. Общий проток без дефектов.', 'Аорта не расширена.'],
   ],
   [
     'a sentence brought back',
-    (_, __, kidneys) => (kidneys.stays = { 'Не увеличены.': true }),
-    [LIVER, DUCTS, 'Не увеличены.'],
+    (_, __, vessels) => (vessels.stays = { 'Аорта не расширена.': true }),
+    [LIVER, DUCTS, 'Аорта не расширена.'],
   ],
   [
     'a measured number',
@@ -53,8 +53,8 @@ test.each<[string, (liver: ReportSection, ducts: ReportSection, kidneys: ReportS
   ],
 ])('an earlier decision holds until something changes that it was made from: %s', (_, change, expected) => {
   const report = handedOutReport();
-  const [liver, ducts, kidneys] = report.sections as [ReportSection, ReportSection, ReportSection];
-  change(liver, ducts, kidneys);
+  const [liver, ducts, vessels] = report.sections as [ReportSection, ReportSection, ReportSection];
+  change(liver, ducts, vessels);
   const judged = judgedAsThen(report, report.handedOut!, judgeTemplate(report, TEMPLATE));
   expect(withoutStruck(report.sections, judged).map(({ tpl }) => textOf(tpl))).toEqual(expected);
 });

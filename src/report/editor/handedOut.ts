@@ -7,7 +7,6 @@ import { matching } from './joinReports.ts';
 import { isSlot, type Piece, textOf } from './markup.ts';
 import type { JudgedReport, TemplateSentence } from './readyText.ts';
 import type { ConfirmedContent } from './sectionText.ts';
-import { settleWith } from './unfilled.ts';
 
 /** Without the measured values: a number follows its measurement, and its sentence stays what it was. */
 const keyOf = (pieces: readonly Piece[]): string =>
@@ -60,7 +59,7 @@ export function judgedAsThen(
       const cuts = then.ready[keyOf(sentence.pieces)];
       if (cuts === undefined) return sentence;
       const leaves = sections[i]!.stays?.[sentence.notation] ?? cuts !== null;
-      return { ...sentence, ...(cuts && settleWith(sentence.pieces, cuts)), struck: !leaves, asks: false };
+      return { ...sentence, ...(cuts && { cuts }), struck: !leaves, asks: false };
     });
   });
 }

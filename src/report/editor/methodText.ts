@@ -3,7 +3,7 @@
 import { low } from '../../base/wordEdges.ts';
 import { contrastSaid } from './contrast.ts';
 import { exactText, isChoice, isPicked, type Piece } from './markup.ts';
-import type { Range } from './unfilled.ts';
+import { blankedOut, lettersOf, type Range, rangesOf } from './unfilled.ts';
 
 /** With the comma that parts it from the rest. */
 const phrase = (pattern: string) => new RegExp(`,\\s+${pattern}|\\s+${pattern},?`, 'gi');
@@ -20,7 +20,7 @@ const SAYS_SEQUENCES = /режим|последовательност|(?<![а-я
 
 const MADE = /\s+выполнен[аоы]?(?![а-яё])/i;
 /** With nothing behind it. */
-const ONLY_MADE = new RegExp(`${MADE.source}(?=\\s*\\.)`, 'i');
+const ONLY_MADE = new RegExp(`${MADE.source}(?=\\s*\\.)`, 'gi');
 
 const MODALITY = /^(?:мр|кт|мскт|магнит|компьют|томогр|ангиогр|рентген)/;
 const SIDE = /^(?:прав|лев)/;
@@ -49,15 +49,14 @@ export function toldOfMethod(
   said: string,
   everywhere: readonly string[],
 ): Range[] {
-  const text = pieces.map((piece) => (typeof piece === 'string' ? piece : '|')).join('');
+  const text = lettersOf(pieces);
   const [ready, given] = [[exactText(pieces)], everywhere].map(contrastSaid);
   const told = [
     ...(SAYS_PLANES.test(said) ? [PLANES] : []),
     ...(contrastSaid([said]) || (ready && given && ready !== given) ? [CONTRAST] : []),
     ...(SAYS_SEQUENCES.test(said) ? [SEQUENCES] : []),
   ];
-  const phrases = told.flatMap((ready) => [...text.matchAll(ready)]);
-  const ranges = phrases.map(({ index, 0: { length } }): Range => [index, index + length]);
+  const ranges = told.flatMap((ready) => rangesOf(text, ready));
   let end = 0;
   for (const piece of pieces) {
     const from = end;
@@ -66,10 +65,5 @@ export function toldOfMethod(
     if (isAsked && told.some((ready) => ` ${exactText([piece])}`.search(ready) >= 0)) ranges.push([from, end]);
   }
   if (!ranges.length) return [];
-  const rest = [...cuts, ...ranges].reduce(
-    (left, [from, to]) => left.slice(0, from) + ' '.repeat(to - from) + left.slice(to),
-    text,
-  );
-  const made = ONLY_MADE.exec(rest);
-  return made ? [...ranges, [made.index, made.index + made[0].length]] : ranges;
+  return [...ranges, ...rangesOf(blankedOut(text, [...cuts, ...ranges]), ONLY_MADE)];
 }

@@ -29,9 +29,10 @@ import {
 import { namesSameStudy, toldOfMethod } from './methodText.ts';
 import { COMPARISON, type OpenReport, PREAMBLE } from './openReport.ts';
 import { norm } from './phrases.ts';
+import { type Denial, saidBesideResults } from './results.ts';
 import type { ConfirmedContent } from './sectionText.ts';
 import { toldTogether } from './toldTogether.ts';
-import { type Range, type Settled, settle, settleWith } from './unfilled.ts';
+import { apart, FIELDS, lettersOf, rangesOf, type Settled, settle, withoutCuts } from './unfilled.ts';
 
 export interface TemplateSentence extends Settled {
   /** With the white space after it. */
@@ -48,10 +49,9 @@ export interface TemplateSentence extends Settled {
   isDoubtful: boolean;
 }
 
-const FIELD = '\ue000';
-/** To the next comma, or from the last one. */
+/** «Аорта не расширена, диаметром 50 мм»: the number is the doctor's, but not what the template denies beside it. */
 const DENIAL = new RegExp(
-  /* no-i18n */ `(?:^| )(?:не|без) [^,.${FIELD}]*,|,[^,${FIELD}]* (?:не|без) [^,.${FIELD}]*(?=[,.])`,
+  /* no-i18n */ `(?:^| )(?:не|без) [^,.${FIELDS}]*,|,[^,${FIELDS}]* (?:не|без) [^,.${FIELDS}]*(?=[,.])`,
   'gi',
 );
 
@@ -79,17 +79,10 @@ const settledBeside = memoizeByText((stock) =>
   memoizeByText((markup) =>
     sentencesIn(markup).map((sentence) => {
       const settled = settle(sentence.pieces, stock);
-      return { ...sentence, ...settled, text: exactText(settled.leaving) };
+      return { ...sentence, ...settled, text: exactText(withoutCuts(sentence.pieces, settled.cuts)) };
     }),
   ),
 );
-
-/** «Аорта не расширена, диаметром 50 мм»: the number is the doctor's, but not what the template denies beside it. */
-function withoutDenials({ pieces, cuts }: Pick<TemplateSentence, 'pieces' | 'cuts'>): Settled {
-  const text = pieces.map((piece) => (typeof piece === 'string' ? piece : FIELD)).join('');
-  const denials = Array.from(text.matchAll(DENIAL), ({ index, 0: { length } }): Range => [index, index + length]);
-  return settleWith(pieces, [...cuts, ...denials]);
-}
 
 const sourceOf = ({ t }: ReportSection, template?: Pick<ReportTemplate, 'sections'>): TemplateSection | undefined =>
   template?.sections.find((section) => section.t === t);
@@ -117,12 +110,6 @@ const foundIn = memoizeByText((text) => {
   return clauses.filter((clause) => clauses.length === 1 || !saysNormal(clause)).join('');
 });
 
-/** An analysis program names what its results deny: «Сегмент: кореш: свободно». */
-function isTied({ t, found }: Finding, tie: string, sentence: string): boolean {
-  const [title = '', words = '', denied = ''] = tie.split(': ');
-  return t.startsWith(title) && found.toLowerCase().includes(words) && sentence.includes(denied);
-}
-
 /** Of what stands before the description only a comparison tells what is found now: «грыжа L4-L5 уменьшилась». */
 const tellsOfNow = ({ t, text }: Finding): boolean =>
   !PREAMBLE.includes(t) || (t === COMPARISON && wordsOf(text).some(isFinding));
@@ -140,11 +127,11 @@ function foundNow(finding: Finding): Finding | [] {
 const DOUBTFUL = 0;
 
 /** How surely a finding makes a ready sentence of another section untrue. */
-function denies(finding: Finding, { t }: ReportSection, sentence: string, ties: readonly string[] = []): number {
+function denies(finding: Finding, { t }: ReportSection, sentence: string, denials: readonly Denial[]): number {
   const segment = segmentLevel(t);
   const isDenied = segment
     ? tellsOfSegment(finding.t, finding.text, segment) && deniesOfSegment(finding.found, sentence)
-    : ties.some((tie) => isTied(finding, tie, sentence));
+    : denials.some((one) => one.says === finding.text && one.t === t && sentence.includes(one.word));
   if (isDenied) return Number.POSITIVE_INFINITY;
   return segment ? Number.NEGATIVE_INFINITY : contradiction(finding.found, t, sentence);
 }
@@ -166,16 +153,19 @@ function placed(sections: readonly ReportSection[], raw: string): Placed {
   return latest.placed;
 }
 
-export type JudgedReport = Pick<OpenReport, 'sections' | 'asm' | 'raw'>;
+export type JudgedReport = Pick<OpenReport, 'sections' | 'asm' | 'raw' | 'results'>;
 
 /** For each section the sentences of its template part; none where that is switched off or replaced by a draft. */
 export function judgeTemplate(
-  { sections, asm, raw }: JudgedReport,
+  report: JudgedReport,
   template: ReportTemplate | undefined,
   confirmed?: ConfirmedContent,
 ): TemplateSentence[][] {
-  const said = sections.map((section, i) => {
-    const own = asm?.secs[i] ?? textOf(section.said);
+  const { sections, asm, raw } = report;
+  const { said: written, denials } = saidBesideResults(report, template);
+  // What was accepted in the assistant counts as said.
+  const said = sections.map(({ k }, i) => {
+    const own = (k && asm?.secs[i] === undefined && confirmed?.[k]) || written[i]!;
     return i === confirmed?.section ? `${own}\n${confirmed.text}` : own;
   });
   const findingOf = (at: number, text: string): Finding => ({ t: sections[at]!.t, text, found: foundIn(text) });
@@ -209,7 +199,7 @@ export function judgeTemplate(
     /** What speaks most against a sentence of the description. */
     const against = (notation: string) =>
       (isDescription ? findings : [])
-        .map((one) => ({ text: one.text, surely: denies(one, section, notation, source?.ties) }))
+        .map((one) => ({ text: one.text, surely: denies(one, section, notation, denials) }))
         .reduce((most, one) => (one.surely > most.surely ? one : most), { text: '', surely: 0 });
     return settledSentences(section, template).map(({ text, ...sentence }) => {
       const { pieces, notation } = sentence;
@@ -234,8 +224,7 @@ export function judgeTemplate(
       const lacksConclusion = struck && isConclusion && decided === undefined && !said[i]!.trim();
       return {
         ...sentence,
-        ...(isDenied && !struck && withoutDenials(sentence)),
-        ...(told.length > 0 && settleWith(pieces, [...sentence.cuts, ...told])),
+        cuts: apart([...sentence.cuts, ...told, ...(isDenied && !struck ? rangesOf(lettersOf(pieces), DENIAL) : [])]),
         asks: struck ? lacksConclusion : sentence.asks && !decided,
         struck,
         because,
@@ -246,16 +235,17 @@ export function judgeTemplate(
   });
 }
 
+type Leaving = Pick<TemplateSentence, 'pieces' | 'cuts'> & { struck?: boolean };
+
+const leavingSection = (section: ReportSection, sentences: readonly Leaving[]): ReportSection => ({
+  ...section,
+  tpl: htmlOf(sentences.flatMap(({ struck, pieces, cuts }) => (struck ? [] : withoutCuts(pieces, cuts)))),
+});
+
 /** The sections as they leave the panel. */
 export const withoutStruck = (sections: readonly ReportSection[], judged: TemplateSentence[][]): ReportSection[] =>
-  sections.map((section, i) =>
-    judged[i]!.length
-      ? { ...section, tpl: htmlOf(judged[i]!.flatMap(({ struck, leaving }) => (struck ? [] : leaving))) }
-      : section,
-  );
+  sections.map((section, i) => (judged[i]!.length ? leavingSection(section, judged[i]!) : section));
 
 /** A section's template part without the numbers that nobody measured and the choices that nobody made. */
-export const withoutUnfilled = (section: ReportSection, template: ReportTemplate | undefined): ReportSection => ({
-  ...section,
-  tpl: htmlOf(settledSentences(section, template).flatMap(({ leaving }) => leaving)),
-});
+export const withoutUnfilled = (section: ReportSection, template: ReportTemplate | undefined): ReportSection =>
+  leavingSection(section, settledSentences(section, template));

@@ -6,7 +6,7 @@ import { correctedText } from './joinText.ts';
 import { textOf } from './markup.ts';
 import { newReport } from './openReport.ts';
 import { judgeTemplate } from './readyText.ts';
-import { addResult, replaceResult, sectionOfResult, withResultsSaid } from './results.ts';
+import { addResult, replaceResult, sectionOfResult } from './results.ts';
 
 /** As for a study that shows all that the ready text tells of. */
 function templateOf(id: string): ReportTemplate {
@@ -66,7 +66,6 @@ test.each([
   expect(replaceResult(report, { source: 'one', text: NEWER, finds })).toBe(true);
   expect(textOf(report.sections[at]!.said)).toBe(NEWER);
 
-  const read = withResultsSaid(report, template, report.results);
-  const judged = judgeTemplate(read.report, read.template).flat();
+  const judged = judgeTemplate(report, template).flat();
   expect(judged.flatMap((sentence) => (sentence.struck ? sentence.notation : []))).toEqual(struck);
 });

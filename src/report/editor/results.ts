@@ -8,7 +8,6 @@ import { correctedText } from './joinText.ts';
 import { exactText, htmlOf, isPassage, type Passage, type Piece, piecesOf, textOf, tidyText } from './markup.ts';
 import { type OpenReport, PREAMBLE } from './openReport.ts';
 import { sectionIndex } from './phrases.ts';
-import type { JudgedReport } from './readyText.ts';
 
 /** A section that is less probable tells of something else. */
 const LEAST_SHARE = 0.5;
@@ -127,53 +126,37 @@ function withPassage(text: string, source: string, given: string): Piece[] {
   return [text.slice(0, from), { source, given, text: text.slice(from, to) }, text.slice(to)];
 }
 
-/** A report and its template as the judge of ready text reads them. */
-interface Judged<R> {
-  report: R;
-  template: ReportTemplate | undefined;
+/** Something abnormal in a result, and a word that denies it in the ready text of a section. */
+export interface Denial {
+  says: string;
+  t: string;
+  word: string;
 }
 
 /**
- * Numbers by themselves deny nothing. What is abnormal in them counts as if the doctor had said it beside them, and is tied
- * to the sentences that deny it in the section of the organ.
+ * What was said in each section. Numbers by themselves deny nothing: what is abnormal in them counts as if the doctor had said it
+ * beside them, and makes what denies it untrue in the section of the organ.
  */
-export function withResultsSaid<R extends JudgedReport>(
-  report: R,
+export function saidBesideResults(
+  { sections, asm, results }: Pick<OpenReport, 'sections' | 'asm' | 'results'>,
   template: ReportTemplate | undefined,
-  results: readonly ReportResult[],
-): Judged<R> {
-  if (!results.length) return { report, template };
-  const { sections, asm } = report;
-  const sourceOf = ({ t }: ReportSection) => template?.sections.find((section) => section.t === t);
-  const known = sections.map((section) => ({ ...section, x: sourceOf(section)?.x ?? '' }));
-  const written = textsOf(report);
-  const pieces = sections.map((_, i) => written.find(({ at }) => at === i)!.pieces);
-  const texts = pieces.map((all) => tidyText(exactText(all.filter((piece) => !isPassage(piece)))));
-  const ties = new Map<string, string[]>();
+): { said: string[]; denials: Denial[] } {
+  const stock = ({ t }: ReportSection) => template?.sections.find((section) => section.t === t)?.x ?? '';
+  const known = sections.map((section) => ({ ...section, x: stock(section) }));
+  const pieces = sections.map(({ said }, i) => (asm?.secs[i] === undefined ? piecesOf(said) : draftPieces(asm, i)));
+  const said = pieces.map((all) => tidyText(exactText(all.filter((piece) => !isPassage(piece)))));
+  const denials: Denial[] = [];
   for (const { source, finds } of results) {
     const at = pieces.findIndex((all) => all.some(isFrom(source)));
-    if (at < 0) continue;
-    for (const { says, organ, denials = [] } of finds) {
+    for (const { says, organ, denials: words = [] } of at < 0 ? [] : finds) {
       const of = organ ? sectionAbout(known, organ) : at;
       const { t, x } = known[of < 0 ? at : of]!;
-      const denied = denials.filter((word) => x.includes(word));
+      const denied = words.filter((word) => x.includes(word));
       // Where the ready text has other words for it, all that it says of the organ gives way.
       const to = of < 0 || denied.length ? at : of;
-      texts[to] = `${texts[to]}\n${says}.`.trim();
-      const own = denied.map((word) => `${sections[at]!.t}: ${says.toLowerCase()}: ${word}`);
-      ties.set(t, [...(ties.get(t) ?? []), ...own]);
+      said[to] = `${said[to]}\n${says}.`.trim();
+      denials.push(...denied.map((word) => ({ says: `${says}.`, t, word })));
     }
   }
-  const secs = asm && Object.fromEntries(Object.keys(asm.secs).map((i) => [i, texts[+i]!]));
-  return {
-    report: {
-      ...report,
-      sections: sections.map((section, i) => ({ ...section, said: htmlOf([texts[i]!]) })),
-      asm: asm && { ...asm, secs, markup: undefined },
-    },
-    template: template && {
-      ...template,
-      sections: template.sections.map((one) => ({ ...one, ties: [...(one.ties ?? []), ...(ties.get(one.t) ?? [])] })),
-    },
-  };
+  return { said, denials };
 }

@@ -4,7 +4,7 @@ import type { StudyRecord } from '../../base/records/series.ts';
 import { answerTo } from './choices.ts';
 import { contrast } from './contrast.ts';
 import { htmlOf, type Piece, piecesOfTemplate, textOf } from './markup.ts';
-import { settle } from './unfilled.ts';
+import { settle, withoutCuts } from './unfilled.ts';
 
 const leavingOf = (text: string, ...measured: number[]) => {
   let at = 0;
@@ -13,8 +13,8 @@ const leavingOf = (text: string, ...measured: number[]) => {
     const value = measured[at++];
     return value ? { ...piece, vals: [value] } : piece;
   });
-  const { leaving, asks } = settle(pieces, text);
-  return `${asks ? '? ' : ''}${textOf(htmlOf(leaving))}`;
+  const { cuts, asks } = settle(pieces, text);
+  return `${asks ? '? ' : ''}${textOf(htmlOf(withoutCuts(pieces, cuts)))}`;
 };
 
 test('the planes are counted in the study, without its localizer', () => {

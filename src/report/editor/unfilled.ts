@@ -10,8 +10,6 @@ import { addText, type Choice, exactText, isChoice, isSlot, type Piece, tidyText
 import { isFilled, type Slot, unitOf } from './slot.ts';
 
 export interface Settled {
-  /** What leaves the panel. */
-  leaving: Piece[];
   /** A gap stays that the doctor has to see first. */
   asks: boolean;
   /** What stays out, from the first to the last. A field takes one place, as in the document. */
@@ -28,10 +26,20 @@ const SLOT = '\ue000';
 const CHOICE = '\ue001';
 const DONE = '\ue002';
 
+export const FIELDS = SLOT + CHOICE + DONE;
+
 const letterOf = (piece: Piece) =>
   typeof piece === 'string' ? piece : isOpenSlot(piece) ? SLOT : isOpenChoice(piece) ? CHOICE : DONE;
+export const lettersOf = (pieces: readonly Piece[]): string => pieces.map(letterOf).join('');
 
 export type Range = [from: number, to: number];
+
+export const rangesOf = (text: string, pattern: RegExp): Range[] =>
+  Array.from(text.matchAll(pattern), ({ index, 0: { length } }) => [index, index + length]);
+
+/** What is left keeps its place. */
+export const blankedOut = (text: string, cuts: readonly Range[]): string =>
+  cuts.reduce((left, [from, to]) => left.slice(0, from) + ' '.repeat(to - from) + left.slice(to), text);
 
 const FIELD = new RegExp(`[${SLOT}${CHOICE}]`);
 
@@ -124,7 +132,7 @@ function clauseCuts(text: string): Range[] | null {
 }
 
 /** In their order, each place in one of them only. */
-function apart(cuts: readonly Range[]): Range[] {
+export function apart(cuts: readonly Range[]): Range[] {
   const joined: Range[] = [];
   for (const [from, to] of cuts.toSorted(([one], [other]) => one - other)) {
     const last = joined.at(-1);
@@ -153,9 +161,10 @@ function optionalChoice({ options }: Choice, text: string, at: number): Range[] 
 
 /** «… (Fazekas 1)» */
 const brackets = (text: string): Range[] =>
-  [...text.matchAll(/\s*\([^()]*\)/g)]
-    .filter(([inside]) => FIELD.test(inside) && !inside.includes(DONE))
-    .map(({ index, 0: inside }) => [index, index + inside.length]);
+  rangesOf(text, /\s*\([^()]*\)/g).filter(([from, to]) => {
+    const inside = text.slice(from, to);
+    return FIELD.test(inside) && !inside.includes(DONE);
+  });
 
 function partsOf(sentence: readonly Piece[], from: number, to = Number.POSITIVE_INFINITY): Piece[] {
   let end = 0;
@@ -167,25 +176,24 @@ function partsOf(sentence: readonly Piece[], from: number, to = Number.POSITIVE_
   });
 }
 
-/** Without any cut, open numbers stay as gaps. */
-export function settleWith(sentence: readonly Piece[], found: readonly Range[]): Settled {
-  const cuts = apart(found);
-  if (!cuts.length) return { leaving: sentence.map(asGap), asks: false, cuts };
+/** What leaves of a sentence. Numbers that are open all the same stay as gaps. */
+export function withoutCuts(sentence: readonly Piece[], cuts: readonly Range[]): Piece[] {
+  const pieces = sentence.map((piece) => (isOpenSlot(piece) ? { ...piece, tpl: ` ${unitOf(piece)}` } : piece));
+  if (!cuts.length) return pieces;
   const starts = [0, ...cuts.map(([, to]) => to)];
-  return { leaving: tidied(starts.flatMap((from, i) => partsOf(sentence, from, cuts[i]?.[0]))), asks: false, cuts };
+  return tidied(starts.flatMap((from, i) => partsOf(pieces, from, cuts[i]?.[0])));
 }
 
 /** `stock` is the template's own text, which may be left out unasked. */
 export function settle(sentence: readonly Piece[], stock: string): Settled {
-  const whole = settleWith(sentence, []);
-  if (!sentence.some((piece) => isOpen(piece) || isHalfFilled(piece))) return whole;
+  if (!sentence.some((piece) => isOpen(piece) || isHalfFilled(piece))) return { asks: false, cuts: [] };
 
-  const text = sentence.map(letterOf).join('');
+  const text = lettersOf(sentence);
   const body = text.replace(/[.!?:]*\s*$/, '');
   const places = [...text.matchAll(new RegExp(CHOICE, 'g'))];
   const optional = sentence.filter(isOpenChoice).flatMap((one, i) => optionalChoice(one, text, places[i]!.index));
   const small = [...optional, ...brackets(text)];
-  const rest = small.reduce((left, [from, to]) => left.slice(0, from) + ' '.repeat(to - from) + left.slice(to), body);
+  const rest = blankedOut(body, small);
   const found = FIELD.test(rest) ? clauseCuts(rest) : [];
   const cuts = [...small, ...(found ?? [])];
 
@@ -193,9 +201,8 @@ export function settle(sentence: readonly Piece[], stock: string): Settled {
     const words = tidyText(exactText(partsOf(sentence, ...cut), 'notation')).replace(/^[,;]\s*/, '');
     return tidyText(stock).includes(words);
   };
-  if (!found || sentence.some(isHalfFilled) || !cuts.every(isStock) || losesFinding(sentence, found))
-    return { ...whole, asks: true };
-  return settleWith(sentence, cuts);
+  const asks = !found || sentence.some(isHalfFilled) || !cuts.every(isStock) || losesFinding(sentence, found);
+  return { asks, cuts: asks ? [] : apart(cuts) };
 }
 
 /** «Определяется ⟨медианная|парамедианная⟩ протрузия»: the doctor chose a template that says there is one. */
@@ -209,8 +216,6 @@ function losesFinding(sentence: readonly Piece[], cuts: Range[]): boolean {
     return readings.every(resemblesFinding);
   });
 }
-
-const asGap = (piece: Piece): Piece => (isOpenSlot(piece) ? { ...piece, tpl: ` ${unitOf(piece)}` } : piece);
 
 /** What is left begins with a capital letter and has its marks in order; without a word it is nothing. */
 function tidied(pieces: Piece[]): Piece[] {

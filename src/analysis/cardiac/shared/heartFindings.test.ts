@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import type { ReportTemplate } from '../../../base/records/report.ts';
 import { newReport } from '../../../report/editor/openReport.ts';
 import { judgeTemplate } from '../../../report/editor/readyText.ts';
-import { addResult, withResultsSaid } from '../../../report/editor/results.ts';
+import { addResult } from '../../../report/editor/results.ts';
 import templates from '../../../report/templates/templates.json';
 import { HEART_FINDINGS } from './heartFindings.ts';
 
@@ -25,8 +25,7 @@ test.each([
     ({ t }) => t === (finding === 'enhancementUnjudged' ? 'Миокард' : 'Количественные показатели'),
   );
   addResult(report, { source: 'heart', text: 'ЛЖ: КДО 100 мл.', finds: [HEART_FINDINGS[finding]] }, at);
-  const read = withResultsSaid(report, normal, report.results);
-  const struck = judgeTemplate(read.report, read.template)
+  const struck = judgeTemplate(report, normal)
     .flat()
     .filter((sentence) => sentence.struck);
   expect(struck.map(({ notation }) => notation).join()).toContain(denied);
