@@ -8,7 +8,7 @@ import { createEmitter } from '../../base/events.ts';
 import type { ReportFile } from '../../base/records/report.ts';
 import { noVoice, type OpenReport } from '../editor/openReport.ts';
 import type { StudyReport } from '../editor/state.ts';
-import { documentOf, recordsOf, writeRecords, writeWords } from './records.ts';
+import { documentOf, recordsOf, writeRecords } from './records.ts';
 import { schema } from './schema.ts';
 
 export const documentEvents = createEmitter<{
@@ -109,13 +109,6 @@ export function type(held: StudyReport, tr: Transaction, section?: number): void
   isTyping = tr.docChanged || goesOn;
 }
 
-/** A field beside the text itself has other words by now: that of a section's title, or else that of the free dictation. */
-export function retype(held: StudyReport, words: string, section?: number): void {
-  const { tr } = held.state;
-  writeWords(tr, words, section);
-  type(held, tr);
-}
-
 /** Lists and records may be changed; what they hold is shared with the steps before. */
 const copied = <T extends object>(record: T): T =>
   Object.fromEntries(
@@ -131,13 +124,17 @@ function editable(report: OpenReport): OpenReport {
   };
 }
 
-/** Changes a report by its records: `edit` writes into a copy of them. Gives what `edit` answers. */
-export function change<R>(held: StudyReport, edit: (report: OpenReport) => R, by?: By): R {
+/**
+ * Changes a report by its records: `edit` writes into a copy of them. Gives what `edit` answers. What is being typed into a field
+ * beside the text, a section's title or the free dictation, is one step as in the text itself.
+ */
+export function change<R>(held: StudyReport, edit: (report: OpenReport) => R, by?: By | 'typing'): R {
   const report = editable(recordsOf(held.state.doc));
   const answer = edit(report);
   const { tr } = held.state;
   writeRecords(tr, report);
-  send(held, tr, by);
+  if (by === 'typing') type(held, tr);
+  else send(held, tr, by);
   return answer;
 }
 

@@ -1,12 +1,12 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest';
 import type { MeasureRef, ReportTemplate } from '../../base/records/report.ts';
-import { htmlOf, textOf } from '../editor/markup.ts';
+import { htmlOf, isSlot, textOf } from '../editor/markup.ts';
 import { fileOf, newReport, type OpenReport, reportOfFile } from '../editor/openReport.ts';
 import { addResult, replaceResult } from '../editor/results.ts';
 import { readKeptDraft } from '../editor/savedDraft.ts';
 import { change, goThroughSteps, openDocument } from './changes.ts';
-import { slotsIn } from './fields.ts';
+import { fieldsIn } from './fields.ts';
 
 const TEMPLATE: ReportTemplate = {
   id: 't',
@@ -80,7 +80,7 @@ test('a measured number stays measured in whatever is made of its sentence, and 
       secs: { 0: 'В левой доле киста 12 мм.\nВ правой доле киста 12 мм.', 2: 'Киста правой доли 12 мм.' },
     });
   });
-  expect(slotsIn(held).flatMap(({ value, section }) => (value.vals.length ? section : []))).toEqual([0, 0, 2]);
+  expect(fieldsIn(held, isSlot).flatMap(({ value, section }) => (value.vals.length ? section : []))).toEqual([0, 0, 2]);
   expect(held.report.asm!.markup![0]).toMatch(/^В левой доле киста 12 мм\.<br>В правой доле киста <span/);
   const again = opened(reportOfFile(plain(held.report))!);
   expect(plain(again.report)).toEqual(plain(held.report));

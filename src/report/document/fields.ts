@@ -1,7 +1,5 @@
 /** The numbers and choices that stand between the words of a report. */
-import type { Node } from 'prosemirror-model';
-import { type Choice, isChoice, isSlot, type Piece } from '../editor/markup.ts';
-import type { Slot } from '../editor/slot.ts';
+import type { Piece } from '../editor/markup.ts';
 import type { StudyReport } from '../editor/state.ts';
 import { type By, send } from './changes.ts';
 import { schema } from './schema.ts';
@@ -18,7 +16,10 @@ export interface Field<V> {
   behind: string;
 }
 
-function fieldsIn<V extends Piece>(doc: Node, isWanted: (piece: Piece) => piece is V): Field<V>[] {
+export function fieldsIn<V extends Piece>(
+  { state: { doc } }: StudyReport,
+  isWanted: (piece: Piece) => piece is V,
+): Field<V>[] {
   const fields: Field<V>[] = [];
   doc.descendants((node, at, parent, index) => {
     const value = (node.attrs.piece ?? '') as Piece;
@@ -34,13 +35,7 @@ function fieldsIn<V extends Piece>(doc: Node, isWanted: (piece: Piece) => piece 
   return fields;
 }
 
-export const slotsIn = ({ state }: StudyReport): Field<Slot>[] => fieldsIn(state.doc, isSlot);
-export const choicesIn = ({ state }: StudyReport): Field<Choice>[] => fieldsIn(state.doc, isChoice);
+export const fieldAt = <V extends Piece>({ state }: StudyReport, at: number): V => state.doc.nodeAt(at)!.attrs.piece;
 
-export const slotAt = ({ state }: StudyReport, at: number): Slot | undefined => state.doc.nodeAt(at)?.attrs.piece;
-export const choiceAt = ({ state }: StudyReport, at: number): Choice | undefined => state.doc.nodeAt(at)?.attrs.piece;
-
-const setField = (held: StudyReport, at: number, piece: Piece, by?: By): void =>
+export const setField = (held: StudyReport, at: number, piece: Piece, by?: By): void =>
   send(held, held.state.tr.setNodeMarkup(at, null, { piece }), by);
-export const setSlot: (held: StudyReport, at: number, slot: Slot, by?: By) => void = setField;
-export const setChoice: (held: StudyReport, at: number, choice: Choice, by?: By) => void = setField;

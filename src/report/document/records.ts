@@ -1,5 +1,5 @@
 /** A report as records, as files and the rest of the program know it: read from its document, and written into it. */
-import type { Node } from 'prosemirror-model';
+import { Fragment, type Node } from 'prosemirror-model';
 import type { Transaction } from 'prosemirror-state';
 import { commonEnds } from '../../base/commonEnds.ts';
 import type { KeptDraft } from '../../base/records/drafts.ts';
@@ -7,10 +7,10 @@ import type { Markup, ReportSection } from '../../base/records/report.ts';
 import { exactText, isMeasured, isPassage, type Piece, piecesOf, textOf, tidyText } from '../editor/markup.ts';
 import type { OpenReport } from '../editor/openReport.ts';
 import { withKeptNumbers } from './keptNumbers.ts';
-import { markupOf, type Part, piecesIn, RECORDS, readOnce, schema, textNode } from './schema.ts';
+import { contentOf, markupOf, type Part, piecesIn, RECORDS, readOnce, schema, textNode } from './schema.ts';
 
 type DraftRecord = Omit<KeptDraft, 'secs' | 'markup'>;
-type SectionRecord = Omit<ReportSection, 'said' | 'tpl'>;
+type SectionRecord = Omit<ReportSection, 't' | 'said' | 'tpl'>;
 
 /** Where a text knows more than its words. */
 const knowsMore = (pieces: readonly Piece[]) => pieces.some((piece) => isMeasured(piece) || isPassage(piece));
@@ -21,39 +21,34 @@ export const partOf = (section: Node, part: Part): Node | undefined =>
 export const sectionsOf = (doc: Node): readonly Node[] => doc.children.filter(({ type }) => type.name === 'section');
 const dictationOf = (doc: Node): Node => doc.lastChild!;
 
-const readSection = readOnce((section: Node): ReportSection => {
-  const { t, ...record } = section.attrs.record as SectionRecord;
-  return {
-    ...record,
-    t: partOf(section, 'title')!.textContent.replace(/\s+/g, ' ').trim() || t,
-    said: markupOf(partOf(section, 'said')!),
-    tpl: markupOf(partOf(section, 'ready')!),
-  };
+/** As records have it, with markup where that tells more. Blanks that are being typed at its ends are none of it. */
+const readText = readOnce((text: Node) => {
+  const pieces = piecesIn(text);
+  return { words: tidyText(exactText(pieces)), markup: knowsMore(pieces) ? markupOf(text) : undefined };
 });
 
-const lastDrafts = new WeakMap<DraftRecord, { texts: (Node | undefined)[]; draft: KeptDraft }>();
+const readSection = readOnce(
+  (section: Node): ReportSection => ({
+    ...(section.attrs.record as SectionRecord),
+    t: readText(partOf(section, 'title')!).words,
+    said: markupOf(partOf(section, 'said')!),
+    tpl: markupOf(partOf(section, 'ready')!),
+  }),
+);
 
 function readDraft(doc: Node): KeptDraft | null {
   const record = dictationOf(doc).attrs.draft as DraftRecord | undefined;
   if (!record) return null;
-  const texts = sectionsOf(doc).map((section) => partOf(section, 'draft'));
-  const last = lastDrafts.get(record);
-  if (last && texts.length === last.texts.length && texts.every((text, i) => text === last.texts[i])) return last.draft;
-  const inSections = <T>(read: (text: Node) => T | undefined): Record<number, T> =>
-    Object.fromEntries(
-      texts.flatMap((text, i) => {
-        const value = text && read(text);
-        return value === undefined ? [] : [[i, value]];
-      }),
-    );
-  const markup = inSections((text) => (knowsMore(piecesIn(text)) ? markupOf(text) : undefined));
-  const draft: KeptDraft = Object.freeze({
-    ...record,
-    secs: Object.freeze(inSections((text) => tidyText(exactText(piecesIn(text))))),
-    ...(Object.keys(markup).length > 0 && { markup }),
+  const texts = sectionsOf(doc).flatMap((section, i) => {
+    const text = partOf(section, 'draft');
+    return text ? { i, ...readText(text) } : [];
   });
-  lastDrafts.set(record, { texts, draft });
-  return draft;
+  const marked = texts.filter(({ markup }) => markup !== undefined);
+  return Object.freeze({
+    ...record,
+    secs: Object.freeze(Object.fromEntries(texts.map(({ i, words }) => [i, words]))),
+    ...(marked.length > 0 && { markup: Object.fromEntries(marked.map(({ i, markup }) => [i, markup!])) }),
+  });
 }
 
 /** What a document says. Nobody writes into these records: `change` does that. */
@@ -79,45 +74,20 @@ const piecesOfText = (text: string, markup?: Markup): readonly Piece[] =>
 export const draftPieces = ({ secs, markup }: KeptDraft, section: number): readonly Piece[] =>
   piecesOfText(secs[section] ?? '', markup?.[section]);
 
-/** The texts of a section in their order. `wording` tells whether one is still the same. */
-function textsOf({ sections, asm }: OpenReport, index: number) {
-  const { t, said, tpl } = sections[index]!;
-  const text = (part: Part, wording: string, pieces: () => readonly Piece[]) => ({ part, wording, pieces });
-  const draft = asm?.secs[index];
-  return [
-    text('title', t, () => [t]),
-    text('said', said, () => piecesOf(said)),
-    ...(draft === undefined ? [] : [text('draft', `${asm!.markup?.[index]} ${draft}`, () => draftPieces(asm!, index))]),
-    text('ready', tpl, () => piecesOf(tpl)),
-  ];
-}
-
-/** `before` is the document that it takes the place of. Texts with the same words stay as they are, with their typed blanks. */
-export function documentOf(report: OpenReport, before?: Node): Node {
-  const was = before && recordsOf(before);
-  const old = before ? sectionsOf(before) : [];
-  const written = (text: Node) => (before && text.type.name !== 'ready' ? withNumbers(text, before) : text);
-  const sections = report.sections.map((section, i) => {
-    const known = was?.sections[i] ? textsOf(was, i) : [];
-    const parts = textsOf(report, i).map(({ part, wording, pieces }) =>
-      known.some((one) => one.part === part && one.wording === wording)
-        ? partOf(old[i]!, part)!
-        : written(textNode(part, pieces())),
-    );
-    const { said, tpl, ...record } = section;
-    return schema.nodes.section!.create({ record }, parts);
-  });
-  const isSaid = was?.raw === report.raw && was.rawMarkup === report.rawMarkup;
-  const said = isSaid
-    ? dictationOf(before!)
-    : written(textNode('dictation', piecesOfText(report.raw, report.rawMarkup)));
-  const { secs, markup, ...draft } = report.asm ?? {};
-  const records = {
-    ...before?.lastChild?.attrs,
-    ...Object.fromEntries(RECORDS.map((name) => [name, report[name]])),
-    draft: report.asm ? draft : undefined,
-  };
-  return schema.node('doc', null, [...sections, schema.nodes.dictation!.create(records, said.content)]);
+/** `dictated` is in no file. */
+export function documentOf({ sections, raw, rawMarkup, asm, ...records }: OpenReport, dictated?: unknown): Node {
+  const { secs, markup, ...draft } = asm ?? {};
+  return schema.node('doc', null, [
+    ...sections.map(({ t, said, tpl, ...record }, i) =>
+      schema.nodes.section!.create({ record }, [
+        textNode('title', [t]),
+        textNode('said', piecesOf(said)),
+        ...(secs?.[i] === undefined ? [] : [textNode('draft', draftPieces(asm!, i))]),
+        textNode('ready', piecesOf(tpl)),
+      ]),
+    ),
+    textNode('dictation', piecesOfText(raw, rawMarkup), { ...records, dictated, draft: asm ? draft : undefined }),
+  ]);
 }
 
 export const setRecord = (tr: Transaction, name: string, value: unknown): Transaction =>
@@ -125,8 +95,29 @@ export const setRecord = (tr: Transaction, name: string, value: unknown): Transa
 
 const isSame = (one: unknown, other: unknown) => one === other || JSON.stringify(one) === JSON.stringify(other);
 
+/** Words that the program wrote have the measured numbers of the texts before. */
+function withNumbers(node: Node, doc: Node): Node {
+  const type = node.type.name;
+  if (type === 'section') return node.copy(Fragment.from(node.children.map((part) => withNumbers(part, doc))));
+  if (type === 'title' || type === 'ready') return node;
+  // The free dictation is made of no other text.
+  const texts = type === 'dictation' ? doc.children.slice(-1) : doc.children.flatMap((one) => [one, ...one.children]);
+  const before = texts.filter(({ isTextblock }) => isTextblock).map(piecesIn);
+  if (!before.some((pieces) => pieces.some(isMeasured))) return node;
+  const own = piecesIn(node);
+  // What stands there as measured is found already.
+  const sources = before.map((pieces) =>
+    pieces.map((piece) => (own.some((one) => isSame(one, piece)) ? exactText([piece]) : piece)),
+  );
+  const numbered = own.flatMap((piece) => (typeof piece === 'string' ? withKeptNumbers(piece, sources) : [piece]));
+  return node.copy(contentOf(numbered));
+}
+
 /** Replaces only what differs, so that the caret and all marks around it stay. */
-function writeContent(tr: Transaction, at: number, was: Node, now: Node): void {
+function writeText(tr: Transaction, at: number, was: Node, words: Node): void {
+  const isRead = ['title', 'draft'].includes(was.type.name) && isSame(readText(was), readText(words));
+  if (isRead || was.content.eq(words.content)) return;
+  const now = withNumbers(words, tr.before);
   const start = was.content.findDiffStart(now.content);
   const end = was.content.findDiffEnd(now.content);
   if (start === null || !end) return;
@@ -137,10 +128,9 @@ function writeContent(tr: Transaction, at: number, was: Node, now: Node): void {
 
 /** Makes one node of another, at its place. */
 function align(tr: Transaction, at: number, was: Node, now: Node): void {
-  if (was === now) return;
   const $start = tr.doc.resolve(at + 1);
   const types = ({ children }: Node) => children.map(({ type }) => type.name).join();
-  if (was.isTextblock) writeContent(tr, at, was, now);
+  if (was.isTextblock) writeText(tr, at, was, now);
   else if (types(was) === types(now)) {
     // From the end, so that the places before stay what they are.
     for (let i = was.childCount - 1; i >= 0; i--) align(tr, $start.posAtIndex(i), was.child(i), now.child(i));
@@ -148,38 +138,13 @@ function align(tr: Transaction, at: number, was: Node, now: Node): void {
     const { children } = was;
     const kept = now.children.map((child) => children.find((one) => one.eq(child)) ?? child);
     const { head, end: tail } = commonEnds(children, kept);
-    tr.replaceWith(
-      $start.posAtIndex(head),
-      $start.posAtIndex(children.length - tail),
-      kept.slice(head, kept.length - tail),
-    );
+    const added = kept.slice(head, kept.length - tail).map((node) => withNumbers(node, tr.before));
+    tr.replaceWith($start.posAtIndex(head), $start.posAtIndex(children.length - tail), added);
   }
   for (const [name, value] of Object.entries(now.attrs))
     if (!isSame(value, was.attrs[name])) tr.setNodeAttribute(at, name, value);
 }
 
-/** Words that the program wrote have the measured numbers of the texts before. */
-function withNumbers(text: Node, doc: Node): Node {
-  const before = doc.children.flatMap((node) => (node.type.name === 'section' ? node.children : [node])).map(piecesIn);
-  if (!before.some((pieces) => pieces.some(isMeasured))) return text;
-  const own = piecesIn(text);
-  // What stands there as measured is found already.
-  const sources = before.map((pieces) =>
-    pieces.map((piece) => (own.some((one) => isSame(one, piece)) ? exactText([piece]) : piece)),
-  );
-  return textNode(
-    text.type.name as Part,
-    own.flatMap((piece) => (typeof piece === 'string' ? withKeptNumbers(piece, sources) : [piece])),
-  );
-}
-
 /** Makes the document say what the records say. */
-export const writeRecords = (tr: Transaction, now: OpenReport): void => align(tr, -1, tr.doc, documentOf(now, tr.doc));
-
-/** Other words for a section's title, or else for the free dictation. Its numbers stay measured where they still stand. */
-export function writeWords(tr: Transaction, words: string, section?: number): void {
-  const $start = tr.doc.resolve(0);
-  const at = section === undefined ? $start.posAtIndex(tr.doc.childCount - 1) : $start.posAtIndex(section) + 1;
-  const text = tr.doc.nodeAt(at)!;
-  writeContent(tr, at, text, textNode(text.type.name as Part, withKeptNumbers(words, [piecesIn(text)])));
-}
+export const writeRecords = (tr: Transaction, now: OpenReport): void =>
+  align(tr, -1, tr.doc, documentOf(now, dictationOf(tr.doc).attrs.dictated));

@@ -2,11 +2,11 @@
 import type { StudyRecord } from '../../base/records/series.ts';
 import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
 import { asOneStep, type By } from '../document/changes.ts';
-import { choicesIn, type Field, setChoice } from '../document/fields.ts';
+import { type Field, fieldsIn, setField } from '../document/fields.ts';
 import { answerTo, areSides, saysAsMuch } from './choices.ts';
 import { contrast } from './contrast.ts';
 import { saysTheSame } from './handedOut.ts';
-import { type Choice, isPicked, textOf } from './markup.ts';
+import { type Choice, isChoice, isPicked, textOf } from './markup.ts';
 import { panelStudy } from './panelStudy.ts';
 import { reportEvents } from './reportEvents.ts';
 import { toldBy } from './sequences.ts';
@@ -39,7 +39,7 @@ export function answerChoices(by?: By, sidesAlone = false): void {
   const study = panelStudy();
   if (!shown || !study || shown.key !== keyOfStudy(study)) return;
   const { raw, asm, sections } = shown.report;
-  const choices = choicesIn(shown);
+  const choices = fieldsIn(shown, isChoice);
   const open = choices.filter(
     ({ value }) => !value.refused && !isPicked(value) && (!sidesAlone || areSides(value.options)),
   );
@@ -54,7 +54,7 @@ export function answerChoices(by?: By, sidesAlone = false): void {
   asOneStep(() => {
     for (const choice of open) {
       const now = answered(choice, said, study, hasContrast);
-      if (now) setChoice(shown, choice.at, now, by);
+      if (now) setField(shown, choice.at, now, by);
     }
   });
 }

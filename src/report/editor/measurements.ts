@@ -4,11 +4,12 @@ import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
 import { quoted } from '../../i18n/language.ts';
 import { app } from '../../viewer/display/app.ts';
 import { takeSize } from '../assistant/column/phrases.ts';
-import { type Field, setSlot, slotsIn } from '../document/fields.ts';
+import { type Field, fieldsIn, setField } from '../document/fields.ts';
 import { isOpen, tell, ui } from '../elements/elements.ts';
 import { sizeIntoSections } from './dictatedSections.ts';
 import { addToPhrase } from './freeDictation.ts';
 import { caretForNumber, insertText } from './insertText.ts';
+import { isSlot } from './markup.ts';
 import { reveal, sectionBlock } from './sections.ts';
 import { isLikely, measuredSlot, measureText, type Slot, slotText, takes, withMeasure } from './slot.ts';
 import { activeSection, isDrafted, isFree, isSimple, panel } from './state.ts';
@@ -23,7 +24,9 @@ export function drawWaiting(): void {
 /** The one that the doctor clicked, else the first free one whose example is of the same order. */
 function slotFor(measure: ReportMeasure): Field<Slot> | undefined {
   if (!ui.sections.checkVisibility() || isDrafted() || activeSection()?.off) return undefined;
-  const slots = slotsIn(panel.shown!).filter(({ section, value }) => section === panel.active && takes(value, measure));
+  const slots = fieldsIn(panel.shown!, isSlot).filter(
+    ({ section, value }) => section === panel.active && takes(value, measure),
+  );
   // In the simple window the doctor dictates what was measured, and the number belongs to those words.
   const clicked = slots.find(({ value }) => value.target);
   if (clicked || isSimple()) return clicked;
@@ -53,7 +56,7 @@ export function receiveMeasurement(measure: ReportMeasure): boolean {
   }
   const slot = withMeasure(field.value, measure);
   // The rest of a size that the doctor pointed at belongs there too, not into an earlier free slot.
-  setSlot(shown, field.at, { ...slot, target: field.value.target && takes(slot, measure) });
+  setField(shown, field.at, { ...slot, target: field.value.target && takes(slot, measure) });
   tell(`Измерение ${slotText(slot)} вставлено в описание: ${quoted(section.t)}`);
   return true;
 }

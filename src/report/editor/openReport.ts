@@ -32,13 +32,7 @@ export const noVoice = (): Voice => ({ alt: '', third: '', takes: [] });
 
 const SAVED_LOG_ENTRIES = 300;
 
-/** Only what is set. */
-export const headingOf = ({ t, k, hint, aliases }: SectionHeading): SectionHeading => ({
-  t,
-  ...(k && { k }),
-  ...(hint && { hint }),
-  ...(aliases?.length && { aliases: [...aliases] }),
-});
+export const headingOf = ({ t, k, hint, aliases }: SectionHeading): SectionHeading => ({ t, k, hint, aliases });
 
 export function newReport(template?: ReportTemplate): OpenReport {
   const sections = (template?.sections ?? []).map(
@@ -59,12 +53,12 @@ export const firstSection = ({ sections }: OpenReport): number =>
     sections.findIndex(({ t }) => !PREAMBLE.includes(t)),
   );
 
-export function fileOf(report: OpenReport): ReportFile {
-  const { tpl, sections, live, results, raw, rawMarkup, asm, voiceConflicts, handedOut } = report;
-  const log = report.log.slice(-SAVED_LOG_ENTRIES);
-  const updated = Date.now();
-  return { version: 1, tpl, sections, live, log, results, raw, rawMarkup, asm, voiceConflicts, handedOut, updated };
-}
+export const fileOf = (report: OpenReport): ReportFile => ({
+  version: 1,
+  ...report,
+  log: report.log.slice(-SAVED_LOG_ENTRIES),
+  updated: Date.now(),
+});
 
 // A file may have been edited by hand or written by another version: what is wrong in it is left out, the rest stays.
 const soundOnes = <T>(schema: v.GenericSchema<unknown, T>) => {

@@ -1,7 +1,7 @@
 /** When reports are saved, and what the paste key gets of them. */
 import { pauseTimer } from '../../base/pauseTimer.ts';
 import { UNKNOWN_UID } from '../../base/records/images.ts';
-import type { ReportFile, ReportParts } from '../../base/records/report.ts';
+import type { ReportParts } from '../../base/records/report.ts';
 import { keyOfStudy, personKey } from '../../dicom/recognising/samePatient.ts';
 import { T } from '../../i18n/language.ts';
 import { askConfirmation } from '../../kit/dialogs/confirm.ts';
@@ -33,7 +33,7 @@ export const openReports = new Map<string, StudyReport>();
 const timer = pauseTimer(saveNow);
 /** What waits has failed before, and the doctor was told. */
 let retrying = false;
-let lastWrite: Promise<boolean> = Promise.resolve(true);
+let saving: Promise<boolean> = Promise.resolve(true);
 
 /** The finished text of the shown report. */
 export const parts = (): ReportParts =>
@@ -120,16 +120,14 @@ export function notePasted(study: string): void {
 async function write(held: StudyReport, seen: number | null = held.stored.updated): Promise<boolean> {
   // Another window that hears of a number before its measurement would take that for removed.
   await saveMarks();
-  const file = fileOf(held.report);
-  const saved = await api.report.save(held.uid, file, seen);
-  if (saved === true) held.stored = file;
+  const { report } = held;
+  const stored = fileOf(report);
+  const saved = await api.report.save(held.uid, stored, seen);
+  if (saved === true) Object.assign(held, { stored, unsaved: held.report !== report });
   if (saved !== 'behind') return saved;
   // Without the other's text there is nothing to keep.
   return (await join(held)) ? write(held) : write(held, null);
 }
-
-const contentOf = (file: ReportFile) => JSON.stringify({ ...file, updated: 0 });
-const contentNow = ({ report }: StudyReport) => contentOf(fileOf(report));
 
 /** The report counts as unsaved until it is on disk, so that nothing that another window saves takes its place before. */
 async function save(held: StudyReport): Promise<boolean> {
@@ -139,7 +137,6 @@ async function save(held: StudyReport): Promise<boolean> {
     return false;
   });
   if (saved) {
-    held.unsaved = contentNow(held) !== contentOf(held.stored);
     if (held.unsaved) timer.ask(QUIET_MS);
     if (retrying) tell('Описание сохранено');
   } else if (!retrying)
@@ -152,25 +149,12 @@ async function save(held: StudyReport): Promise<boolean> {
   return saved;
 }
 
-const turns = new WeakMap<StudyReport, Promise<boolean>>();
+const hasUnsaved = () => [...openReports.values()].some(({ unsaved }) => unsaved);
 
-/** Saves of one report follow each other: each goes on from what the one before has stored. */
-function saveInTurn(held: StudyReport): Promise<boolean> {
-  const turn = (turns.get(held) ?? Promise.resolve(true)).then(() => !held.unsaved || save(held));
-  turns.set(held, turn);
-  return turn;
-}
-
-/** What of a report without a UID has left by the clipboard or Word: that text is not lost with the window. */
-const handedOut = new WeakMap<StudyReport, string>();
-
-const hasUnsaved = () =>
-  [...openReports.values()].some((held) => held.unsaved && handedOut.get(held) !== contentNow(held));
-
-/** Such a report can't be saved, so the doctor is asked about it only while it has not been taken anywhere. */
+/** A report without a UID can't be saved. What has left by the clipboard or Word is not lost with the window. */
 export function noteHandedOut(held: StudyReport): void {
   if (held.uid !== UNKNOWN_UID) return;
-  handedOut.set(held, contentNow(held));
+  Object.assign(held, { stored: fileOf(held.report), unsaved: false });
   setUnsaved(unsavedReports, hasUnsaved());
 }
 
@@ -197,13 +181,15 @@ export function saveNow(): Promise<boolean> {
   timer.stop();
   if (panel.shown?.unsaved) publishCurrent();
   const waiting = waitingReports();
-  if (!waiting.length) return lastWrite;
-  const writing = Promise.all(waiting.map(saveInTurn)).then((results) => {
-    if (lastWrite === writing) setUnsaved(unsavedReports, hasUnsaved());
-    return results.every(Boolean);
+  if (!waiting.length) return saving;
+  // Each save goes on from what the one before has stored.
+  const turn = saving.then(async () => {
+    const saved = await Promise.all(waiting.map((held) => !held.unsaved || save(held)));
+    if (saving === turn) setUnsaved(unsavedReports, hasUnsaved());
+    return saved.every(Boolean);
   });
-  lastWrite = writing;
-  return writing;
+  saving = turn;
+  return turn;
 }
 
 documentEvents.on('edited', edited);

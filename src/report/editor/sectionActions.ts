@@ -1,16 +1,16 @@
 /** What clicks and pasting do inside the sections. */
 import { jump } from '../../viewer/notes/jump.ts';
-import { asOneStep, change, documentEvents, retype } from '../document/changes.ts';
-import { choiceAt, setChoice, setSlot, slotAt, slotsIn } from '../document/fields.ts';
+import { asOneStep, change, documentEvents } from '../document/changes.ts';
+import { fieldAt, fieldsIn, setField } from '../document/fields.ts';
 import { caret, placeOfField, replaceSelection, sectionWithCaret, selectWords } from '../document/view.ts';
 import { isTypedInto, leaveField, panelDocument, tell, ui } from '../elements/elements.ts';
 import { swapDoubt } from '../review/reviewActions.ts';
 import { withoutPerson } from './foreignText.ts';
 import { isTemplateOut, judgedTemplate } from './leaving.ts';
-import { markupHtml, type Piece, piecesOf, textOf } from './markup.ts';
+import { type Choice, isSlot, markupHtml, type Piece, piecesOf, textOf } from './markup.ts';
 import { namesOfPatient } from './panelStudy.ts';
 import { sectionAt, setActive, templateTextOf } from './sections.ts';
-import { isBlank, slotText } from './slot.ts';
+import { isBlank, type Slot, slotText } from './slot.ts';
 import { panel } from './state.ts';
 import { bringBack } from './struckText.ts';
 import { removeSection } from './structure.ts';
@@ -29,15 +29,15 @@ export function setTemplateOff(index: number, off: boolean): void {
 
 /** The option becomes the only chosen one of its choice; -1 leaves it open. */
 export function choose(at: number, chosen: number): void {
-  const { options, told, chosen: before } = choiceAt(panel.shown!, at)!;
+  const { options, told, chosen: before } = fieldAt<Choice>(panel.shown!, at);
   const isTold = told !== undefined && chosen === before;
-  setChoice(panel.shown!, at, { options, chosen, ...(isTold && { told }), ...(chosen < 0 && { refused: true }) });
+  setField(panel.shown!, at, { options, chosen, ...(isTold && { told }), ...(chosen < 0 && { refused: true }) });
 }
 
 /** The first click on what the program chose makes it the doctor's, unless there is nothing else to choose. */
 function clickOption(option: Element): void {
   const at = placeOfField(option.parentElement!);
-  const { options, chosen, auto } = choiceAt(panel.shown!, at)!;
+  const { options, chosen, auto } = fieldAt<Choice>(panel.shown!, at);
   const index = [...option.parentElement!.children].indexOf(option);
   choose(at, index !== chosen || (auto && options.length > 1) ? index : -1);
 }
@@ -45,12 +45,12 @@ function clickOption(option: Element): void {
 function clickSlot(element: Element): void {
   const { shown } = panel;
   const at = placeOfField(element);
-  const { ref, target } = slotAt(shown!, at)!;
+  const { ref, target } = fieldAt<Slot>(shown!, at);
   if (ref) return void jump(ref);
   asOneStep(() => {
-    for (const { at: other, value } of slotsIn(shown!))
-      if (value.target) setSlot(shown!, other, { ...value, target: false }, 'screen');
-    if (!target) setSlot(shown!, at, { ...slotAt(shown!, at)!, target: true }, 'screen');
+    for (const { at: other, value } of fieldsIn(shown!, isSlot))
+      if (value.target) setField(shown!, other, { ...value, target: false }, 'screen');
+    if (!target) setField(shown!, at, { ...fieldAt<Slot>(shown!, at), target: true }, 'screen');
   });
   if (!target) tell('Следующее измерение встанет в это место');
 }
@@ -60,13 +60,13 @@ function resetSlot(event: Event): void {
   if (!slot) return;
   event.preventDefault();
   const at = placeOfField(slot);
-  setSlot(panel.shown!, at, { tpl: slotAt(panel.shown!, at)!.tpl, vals: [] });
+  setField(panel.shown!, at, { tpl: fieldAt<Slot>(panel.shown!, at).tpl, vals: [] });
 }
 
 /** Its text is selected, so that typing takes its place. */
 function slotToText(element: Element): void {
   const at = placeOfField(element);
-  const slot = slotAt(panel.shown!, at)!;
+  const slot = fieldAt<Slot>(panel.shown!, at);
   selectWords(at, isBlank(slot) && !slot.vals.length ? '' : slotText(slot));
 }
 
@@ -143,8 +143,8 @@ function followCaret(index: number): void {
 
 function typeTitle({ target }: Event): void {
   const index = sectionAt(target as Node);
-  const title = (target as Element).matches('.rep-title') ? ((target as Element).textContent ?? '') : '';
-  if (title.trim()) retype(panel.shown!, title, index);
+  const title = (target as Element).matches('.rep-title') ? (target as Element).textContent!.replace(/\s+/g, ' ') : '';
+  if (title.trim()) change(panel.shown!, ({ sections }) => Object.assign(sections[index]!, { t: title }), 'typing');
 }
 
 export function startSectionActions(): void {

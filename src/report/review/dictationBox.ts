@@ -2,7 +2,7 @@
 import { commonEnds } from '../../base/commonEnds.ts';
 import type { KeptDraft } from '../../base/records/drafts.ts';
 import { el } from '../../kit/dom.ts';
-import { asOneStep, retype } from '../document/changes.ts';
+import { asOneStep, change } from '../document/changes.ts';
 import { conclusionIndex } from '../drafting/sections.ts';
 import { noVoice, type OpenReport } from '../editor/openReport.ts';
 import { isFree, isSimple, panel, shownReport } from '../editor/state.ts';
@@ -126,7 +126,7 @@ function typeRaw(text: string): void {
   const { shown } = panel;
   if (!shown) return;
   shown.voice = noVoice();
-  retype(shown, text);
+  change(shown, (report) => Object.assign(report, { raw: text }), 'typing');
 }
 
 export function startBox(): void {
