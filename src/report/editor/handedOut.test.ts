@@ -2,9 +2,9 @@
 import { expect, test } from 'vitest';
 import type { ReportSection, ReportTemplate } from '../../base/records/report.ts';
 import { handedOutOf, judgedAsThen } from './handedOut.ts';
-import { htmlOf, textOf } from './markup.ts';
+import { htmlOf } from './markup.ts';
 import { fileOf, newReport, reportOfFile } from './openReport.ts';
-import { judgeTemplate, withoutStruck } from './readyText.ts';
+import { judgeTemplate, readyTextLeaving } from './readyText.ts';
 
 const TEMPLATE: ReportTemplate = {
   id: 't',
@@ -56,5 +56,5 @@ test.each<[string, (liver: ReportSection, ducts: ReportSection, vessels: ReportS
   const [liver, ducts, vessels] = report.sections as [ReportSection, ReportSection, ReportSection];
   change(liver, ducts, vessels);
   const judged = judgedAsThen(report, report.handedOut!, judgeTemplate(report, TEMPLATE));
-  expect(withoutStruck(report.sections, judged).map(({ tpl }) => textOf(tpl))).toEqual(expected);
+  expect(judged.map(readyTextLeaving)).toEqual(expected);
 });

@@ -6,7 +6,7 @@ import type { HandedOut, ReportSection, ReportTemplate } from '../../base/record
 import { matching } from './joinReports.ts';
 import { isSlot, type Piece, textOf } from './markup.ts';
 import type { JudgedReport, TemplateSentence } from './readyText.ts';
-import type { ConfirmedContent } from './sectionText.ts';
+import { type ConfirmedContent, stockOf } from './sectionText.ts';
 
 /** Without the measured values: a number follows its measurement, and its sentence stays what it was. */
 const keyOf = (pieces: readonly Piece[]): string =>
@@ -24,7 +24,7 @@ export const handedOutOf = (
   sections: report.sections.map(({ t, said }, i) => ({
     t,
     said: textOf(said),
-    x: template?.sections.find((section) => section.t === t)?.x ?? '',
+    x: stockOf({ t }, template) ?? '',
     ready: Object.fromEntries(judged[i]!.map(({ pieces, struck, cuts }) => [keyOf(pieces), struck ? null : [...cuts]])),
   })),
   beside: besideSections(report, confirmed),

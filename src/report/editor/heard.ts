@@ -124,7 +124,7 @@ function callAutotext(autotext: Autotext, said: string): void {
 }
 
 /** Who the patient is belongs into no section. */
-function ofStudyAlone(said: string): string {
+function anonymous(said: string): string {
   const { text, removed } = withoutPatient(said, namesOfPatient());
   if (removed.length) tell('Вырезано как данные пациента:', removed.join(' · '));
   return text;
@@ -230,7 +230,7 @@ function write(phrase: string): void {
   // The spleen's index is written into a draft only.
   const { text, calculate } = draftSpeech(words);
   if (calculate) notUnderstood(words);
-  const own = ofStudyAlone(calculate ? text : words);
+  const own = anonymous(calculate ? text : words);
   if (own && !(isAssistantOn() && hear(own))) bySections(shownReport()!, own);
 }
 

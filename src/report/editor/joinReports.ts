@@ -11,14 +11,15 @@ const changed = <T>(base: T, own: T, other: T): T => (isSame(own, base) ? other 
 export const matching = <S extends { t: string }>(sections: readonly S[], { t }: { t: string }, i: number) =>
   sections[i]?.t === t ? sections[i] : sections.find((section) => section.t === t);
 
-function joinSection(base: ReportSection, own: ReportSection, other: ReportSection): ReportSection {
-  return {
-    ...changed(base, own, other),
-    said: joinText(base.said, own.said, other.said),
-    tpl: changed(base.tpl, own.tpl, other.tpl),
-    off: changed(base.off, own.off, other.off),
-  };
+function joinFields<T extends object>(base: T, own: T, other: T): T {
+  const names = Object.keys({ ...own, ...other }) as (keyof T)[];
+  return Object.fromEntries(names.map((name) => [name, changed(base[name], own[name], other[name])])) as T;
 }
+
+const joinSection = (base: ReportSection, own: ReportSection, other: ReportSection): ReportSection => ({
+  ...joinFields(base, own, other),
+  said: joinText(base.said, own.said, other.said),
+});
 
 function joinDrafts(base: ReportFile['asm'], own: ReportFile['asm'], other: ReportFile['asm']): ReportFile['asm'] {
   const draft = changed(base, own, other);
@@ -51,18 +52,15 @@ export function joinReports(base: ReportFile, own: ReportFile, other: ReportFile
   const wroteMore = (section: ReportSection, i: number) =>
     !matching(shown, section, i) && section.said !== (matching(base.sections, section, i)?.said ?? '');
   return {
-    ...other,
-    tpl: changed(base.tpl, own.tpl, other.tpl),
+    ...joinFields(base, own, other),
     // One window removed a section while the other wrote there.
     sections: [...sections, ...rest.filter(wroteMore)],
-    live: changed(base.live, own.live, other.live),
     log: [...other.log, ...own.log.filter((entry) => !other.log.some((known) => isSame(known, entry)))].toSorted(
       (a, b) => a.at - b.at,
     ),
     results: joinResults(base, own, other),
     raw: joinText(base.raw, own.raw, other.raw),
     asm: joinDrafts(base.asm, own.asm, other.asm),
-    voiceConflicts: changed(base.voiceConflicts, own.voiceConflicts, other.voiceConflicts),
-    handedOut: changed(base.handedOut, own.handedOut, other.handedOut),
+    updated: other.updated,
   };
 }

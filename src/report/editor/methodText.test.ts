@@ -1,9 +1,9 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest';
 import type { ReportTemplate } from '../../base/records/report.ts';
-import { htmlOf, isChoice, piecesOf, textOf } from './markup.ts';
+import { htmlOf, isChoice, piecesOf } from './markup.ts';
 import { newReport } from './openReport.ts';
-import { judgeTemplate, withoutStruck } from './readyText.ts';
+import { judgeTemplate, readyTextLeaving } from './readyText.ts';
 
 const KNEE =
   'МРТ правого коленного сустава выполнена ⟨в трёх плоскостях|в двух плоскостях⟩ ⟨без внутривенного контрастирования|с внутривенным контрастированием⟩ ⟨в режимах Т1-ВИ и PD⟩.';
@@ -52,5 +52,5 @@ test.each([
     isChoice(piece) ? { ...piece, chosen: 0, auto: true } : piece,
   );
   Object.assign(section!, { tpl: htmlOf(answered), said });
-  expect(textOf(withoutStruck(report.sections, judgeTemplate(report, template))[0]!.tpl)).toBe(expected);
+  expect(readyTextLeaving(judgeTemplate(report, template)[0]!)).toBe(expected);
 });

@@ -6,12 +6,13 @@ import { draftInReport } from '../assistant/column/inReport.ts';
 import { isOpen, tell, ui } from '../elements/elements.ts';
 import { plainText } from '../plainReport.ts';
 import { takeDraft } from '../review/takeDraft.ts';
-import { doubtfulSentences, leavingSections } from './leaving.ts';
+import { finishedReport, leavingSentences } from './leaving.ts';
+import { isSlot } from './markup.ts';
 import { reportEvents } from './reportEvents.ts';
-import { keepReadyText, noteHandedOut, parts } from './saving.ts';
-import { leftovers } from './sectionText.ts';
+import { keepReadyText, noteHandedOut } from './saving.ts';
 import { measureText } from './slot.ts';
 import { panel, shownReport } from './state.ts';
+import { leavingText, openFields } from './unfilled.ts';
 
 /** Also enters what stands in the line for typed phrases: it was on the screen, and would stay behind. */
 export function mayLeave(action: 'copy' | 'save' | 'note'): boolean {
@@ -27,15 +28,19 @@ export function mayLeave(action: 'copy' | 'save' | 'note'): boolean {
 
 /** What the doctor should know of a text that has just left: the gaps in it, and a conclusion or measurement that it lacks. */
 export function leavingNotes(): string[] {
-  const { numbers, choices } = leftovers(leavingSections());
-  const notes =
-    numbers || choices ? [`В тексте остались незаполненные места: ${numbers}, невыбранные варианты: ${choices}.`] : [];
+  const ready = leavingSentences();
+  const open = ready.flatMap(openFields);
+  const numbers = open.filter(isSlot).length;
+  const notes = open.length
+    ? [`В тексте остались незаполненные места: ${numbers}, невыбранные варианты: ${open.length - numbers}.`]
+    : [];
   const size = panel.shown?.waiting && measureText(panel.shown.waiting);
-  if (size && !plainText(parts()).includes(size)) notes.push(`Измерение ${size} в описание не вставлено.`);
-  const { desc, concl } = parts();
+  if (size && !plainText(finishedReport()).includes(size)) notes.push(`Измерение ${size} в описание не вставлено.`);
+  const { desc, concl } = finishedReport();
   const isAwaited = shownReport()?.sections.some(({ k }) => k === 'concl');
   if (isAwaited && desc.length && !concl) notes.push('Заключение не продиктовано: допишите его сами.');
-  const doubtful = doubtfulSentences();
+  // Something that was found may make them untrue.
+  const doubtful = ready.flatMap((sentence) => (sentence.isDoubtful ? leavingText(sentence).trim() : []));
   if (doubtful.length) notes.push(`Проверьте готовый текст: ${quoted(doubtful.join(' '))}`);
   return notes;
 }
@@ -47,7 +52,7 @@ export async function copyReport(): Promise<void> {
   const held = panel.shown;
   if (!held || !mayLeave('copy')) return takeCopyAway();
   const { report } = held;
-  const finished = parts();
+  const finished = finishedReport();
   const notesOnText = leavingNotes();
   if (!finished.desc.length && !finished.concl && !finished.rec) {
     tell('В разделах пока нет текста для копирования. Сначала примите черновик в описание.');
@@ -67,6 +72,6 @@ export function addToNotes(): void {
     tell('В файлах нет UID исследования: заметки и отметки не сохраняются');
     return;
   }
-  notes?.addNote(shown.uid, plainText(parts()));
+  notes?.addNote(shown.uid, plainText(finishedReport()));
   tell('Описание добавлено в заметки исследования');
 }

@@ -2,9 +2,9 @@
 import { expect, test } from 'vitest';
 import type { ReportTemplate } from '../../base/records/report.ts';
 import builtIn from '../templates/templates.json';
-import { htmlOf, isSlot, piecesOf, textOf } from './markup.ts';
+import { htmlOf, isSlot, piecesOf } from './markup.ts';
 import { newReport } from './openReport.ts';
-import { judgeTemplate, withoutStruck } from './readyText.ts';
+import { judgeTemplate, readyTextLeaving } from './readyText.ts';
 
 test.each([
   ['Брюшная аорта не расширена, диаметром ⟦18 мм⟧.', 'Брюшная аорта диаметром 50 мм.'],
@@ -15,7 +15,7 @@ test.each([
   const report = newReport(template);
   const [section] = report.sections;
   section!.tpl = htmlOf(piecesOf(section!.tpl).map((piece) => (isSlot(piece) ? { ...piece, vals: [50] } : piece)));
-  const leaving = () => textOf(withoutStruck(report.sections, judgeTemplate(report, template))[0]!.tpl).trim();
+  const leaving = () => readyTextLeaving(judgeTemplate(report, template)[0]!);
   expect(leaving()).toBe(x.replace(/⟦.*⟧/, '50 мм'));
   section!.said = 'Расширение аневризматическое.';
   expect(leaving()).toBe(expected);

@@ -4,7 +4,7 @@
  * doctor's own decisions: it follows the text.
  */
 import { memoizeByText } from '../../base/memoizeByText.ts';
-import type { ReportSection, ReportTemplate, TemplateSection } from '../../base/records/report.ts';
+import type { DraftSection, ReportSection, ReportTemplate } from '../../base/records/report.ts';
 import { plan, type RoutingPlan } from '../drafting/local/plan.ts';
 import { sentencesOf } from '../language/forms.ts';
 import { segmentLevel } from '../language/segments.ts';
@@ -15,24 +15,14 @@ import { TITLES } from '../plainReport.ts';
 import { contradiction } from '../templates/contradiction.ts';
 import { UNTRUE } from '../templates/contradictionTraits.ts';
 import { deniesOfSegment, tellsOfSegment } from '../templates/segmentFindings.ts';
-import {
-  exactText,
-  htmlOf,
-  isMeasured,
-  isPicked,
-  type Piece,
-  piecesOf,
-  piecesOfTemplate,
-  textOf,
-  tidyText,
-} from './markup.ts';
+import { exactText, isMeasured, isPicked, type Piece, piecesOf, piecesOfTemplate, tidyText } from './markup.ts';
 import { namesSameStudy, toldOfMethod } from './methodText.ts';
 import { COMPARISON, type OpenReport, PREAMBLE } from './openReport.ts';
 import { norm } from './phrases.ts';
 import { type Denial, saidBesideResults } from './results.ts';
-import type { ConfirmedContent } from './sectionText.ts';
+import { type ConfirmedContent, knownSections, stockOf } from './sectionText.ts';
 import { toldTogether } from './toldTogether.ts';
-import { apart, FIELDS, lettersOf, rangesOf, type Settled, settle, withoutCuts } from './unfilled.ts';
+import { apart, FIELDS, leavingText, lettersOf, rangesOf, type Settled, settle } from './unfilled.ts';
 
 export interface TemplateSentence extends Settled {
   /** With the white space after it. */
@@ -69,7 +59,7 @@ function cutIntoSentences(pieces: readonly Piece[]): Piece[][] {
   return sentences;
 }
 
-const stockOf = memoizeByText((text) => new Set(cutIntoSentences(piecesOfTemplate(text)).map(notationOf)));
+const sentencesOfStock = memoizeByText((text) => new Set(cutIntoSentences(piecesOfTemplate(text)).map(notationOf)));
 const sentencesIn = memoizeByText((markup) =>
   cutIntoSentences(piecesOf(markup)).map((pieces) => ({ pieces, notation: notationOf(pieces) })),
 );
@@ -79,17 +69,14 @@ const settledBeside = memoizeByText((stock) =>
   memoizeByText((markup) =>
     sentencesIn(markup).map((sentence) => {
       const settled = settle(sentence.pieces, stock);
-      return { ...sentence, ...settled, text: exactText(withoutCuts(sentence.pieces, settled.cuts)) };
+      return { ...sentence, ...settled, text: leavingText({ ...sentence, ...settled }) };
     }),
   ),
 );
 
-const sourceOf = ({ t }: ReportSection, template?: Pick<ReportTemplate, 'sections'>): TemplateSection | undefined =>
-  template?.sections.find((section) => section.t === t);
-
 /** A section whose title was edited may have any of its template's sentences. */
 const settledSentences = (section: ReportSection, template?: Pick<ReportTemplate, 'sections'>) =>
-  settledBeside(sourceOf(section, template)?.x ?? template?.sections.map(({ x }) => x).join('\n') ?? '')(section.tpl);
+  settledBeside(stockOf(section, template) ?? template?.sections.map(({ x }) => x).join('\n') ?? '')(section.tpl);
 
 interface Finding {
   /** Where it stands. */
@@ -137,19 +124,12 @@ function denies(finding: Finding, { t }: ReportSection, sentence: string, denial
 }
 
 type Placed = Pick<RoutingPlan, 'items' | 'unclear'>;
-const NOTHING: Placed = { items: [], unclear: [] };
-let latest = { key: '', placed: NOTHING };
-
-const withReadyText = (sections: readonly ReportSection[]) =>
-  sections.map((section) => ({ ...section, x: textOf(section.tpl) }));
+let latest: { key: string; placed: Placed } | undefined;
 
 /** The free dictation as a draft would place it. */
-function placed(sections: readonly ReportSection[], raw: string): Placed {
-  if (!raw.trim()) return NOTHING;
+function placed(sections: DraftSection[], raw: string): Placed {
   const key = [raw.trim(), ...sections.map(({ t }) => t)].join('\n');
-  if (latest.key !== key) {
-    latest = { key, placed: plan(withReadyText(sections), raw) };
-  }
+  if (latest?.key !== key) latest = { key, placed: raw.trim() ? plan(sections, raw) : { items: [], unclear: [] } };
   return latest.placed;
 }
 
@@ -163,6 +143,7 @@ export function judgeTemplate(
 ): TemplateSentence[][] {
   const { sections, asm, raw } = report;
   const { said: written, denials } = saidBesideResults(report, template);
+  const known = knownSections(sections, template);
   // What was accepted in the assistant counts as said.
   const said = sections.map(({ k }, i) => {
     const own = (k && asm?.secs[i] === undefined && confirmed?.[k]) || written[i]!;
@@ -174,13 +155,13 @@ export function judgeTemplate(
     k && k !== 'concl' ? [] : sentencesOf(said[i]!).flatMap((text) => (saysNormal(text) ? [] : findingOf(i, text))),
   );
   // What waits for a draft, or found no section, was said all the same.
-  const waiting = asm ? { items: [], unclear: asm.unclear } : placed(sections, raw);
+  const waiting = asm ? { items: [], unclear: asm.unclear } : placed(known, raw);
   for (const { to, text } of waiting.items) if (!saysNormal(text)) found.push(findingOf(to, text));
   const remarks = [
     ...sections.flatMap(({ t, k }, i) => (k || PREAMBLE.includes(t) ? [] : sentencesOf(said[i]!))),
     ...waiting.items.flatMap(({ to, text }) => (sections[to]!.k ? [] : text)),
   ];
-  const together = toldTogether(withReadyText(sections), remarks);
+  const together = toldTogether(known, remarks);
   const described = sections.map(
     (_, i) => sentencesOf(said[i]!)[0] ?? waiting.items.find(({ to }) => to === i)?.text ?? together[i],
   );
@@ -190,8 +171,8 @@ export function judgeTemplate(
   return sections.map((section, i) => {
     const isPreamble = PREAMBLE.includes(section.t);
     if (section.off || (asm?.secs[i] !== undefined && !isPreamble)) return [];
-    const source = sourceOf(section, template);
-    const stock = source && stockOf(source.x);
+    const source = stockOf(section, template);
+    const stock = source === undefined ? undefined : sentencesOfStock(source);
     const repeated = sentencesOf(said[i]!).map((text) => ` ${norm(text)} `);
     const isConclusion = section.k === 'concl';
     const isDescription = !section.k && !isPreamble;
@@ -237,15 +218,13 @@ export function judgeTemplate(
 
 type Leaving = Pick<TemplateSentence, 'pieces' | 'cuts'> & { struck?: boolean };
 
-const leavingSection = (section: ReportSection, sentences: readonly Leaving[]): ReportSection => ({
-  ...section,
-  tpl: htmlOf(sentences.flatMap(({ struck, pieces, cuts }) => (struck ? [] : withoutCuts(pieces, cuts)))),
-});
+/** What a section's ready text says when it leaves the panel. */
+export const readyTextLeaving = (sentences: readonly Leaving[]): string =>
+  tidyText(sentences.map((sentence) => (sentence.struck ? '' : leavingText(sentence))).join(''));
 
-/** The sections as they leave the panel. */
-export const withoutStruck = (sections: readonly ReportSection[], judged: TemplateSentence[][]): ReportSection[] =>
-  sections.map((section, i) => (judged[i]!.length ? leavingSection(section, judged[i]!) : section));
+/** The same while nothing is struck: only without the numbers that nobody measured and the choices that nobody made. */
+export const filledText = (section: ReportSection, template: ReportTemplate | undefined): string =>
+  readyTextLeaving(settledSentences(section, template));
 
-/** A section's template part without the numbers that nobody measured and the choices that nobody made. */
-export const withoutUnfilled = (section: ReportSection, template: ReportTemplate | undefined): ReportSection =>
-  leavingSection(section, settledSentences(section, template));
+export const hasGaps = (section: ReportSection, template: ReportTemplate | undefined): boolean =>
+  settledSentences(section, template).some(({ asks }) => asks);

@@ -1,5 +1,5 @@
 /** What analysis programs put into a report: each source has one result in it, in the section that tells of what was measured. */
-import type { ReportResult, ReportSection, ReportTemplate } from '../../base/records/report.ts';
+import type { ReportResult, ReportTemplate } from '../../base/records/report.ts';
 import { draftPieces } from '../document/records.ts';
 import { trimmedPieces } from '../language/forms.ts';
 import { readerOf } from '../placing/reportReader.ts';
@@ -8,6 +8,7 @@ import { correctedText } from './joinText.ts';
 import { exactText, htmlOf, isPassage, type Passage, type Piece, piecesOf, textOf, tidyText } from './markup.ts';
 import { type OpenReport, PREAMBLE } from './openReport.ts';
 import { sectionIndex } from './phrases.ts';
+import { knownSections } from './sectionText.ts';
 
 /** A section that is less probable tells of something else. */
 const LEAST_SHARE = 0.5;
@@ -141,8 +142,7 @@ export function saidBesideResults(
   { sections, asm, results }: Pick<OpenReport, 'sections' | 'asm' | 'results'>,
   template: ReportTemplate | undefined,
 ): { said: string[]; denials: Denial[] } {
-  const stock = ({ t }: ReportSection) => template?.sections.find((section) => section.t === t)?.x ?? '';
-  const known = sections.map((section) => ({ ...section, x: stock(section) }));
+  const known = knownSections(sections, template);
   const pieces = sections.map(({ said }, i) => (asm?.secs[i] === undefined ? piecesOf(said) : draftPieces(asm, i)));
   const said = pieces.map((all) => tidyText(exactText(all.filter((piece) => !isPassage(piece)))));
   const denials: Denial[] = [];

@@ -1,27 +1,23 @@
 /** When reports are saved, and what the paste key gets of them. */
 import { pauseTimer } from '../../base/pauseTimer.ts';
 import { UNKNOWN_UID } from '../../base/records/images.ts';
-import type { ReportParts } from '../../base/records/report.ts';
 import { keyOfStudy, personKey } from '../../dicom/recognising/samePatient.ts';
 import { T } from '../../i18n/language.ts';
 import { askConfirmation } from '../../kit/dialogs/confirm.ts';
-import { loadPref } from '../../kit/preferences/preferences.ts';
 import { setUnsaved, type UnsavedWork } from '../../kit/unsavedWork.ts';
 import { studyHeading } from '../../viewer/display/names.ts';
 import { flush as saveMarks } from '../../viewer/notes/saving.ts';
-import { confirmedContent } from '../assistant/column/inReport.ts';
 import { type By, change, documentEvents, takeOver } from '../document/changes.ts';
 import { tell, ui } from '../elements/elements.ts';
 import { impressionChanged } from '../review/conclusion.ts';
 import { whyHeld } from '../review/questions.ts';
 import { joinReports } from './joinReports.ts';
-import { leavingReadyText, leavingSections } from './leaving.ts';
+import { finishedReport, leavingReadyText } from './leaving.ts';
 import { fileOf, type OpenReport, reportOfFile } from './openReport.ts';
 import { panelStudy } from './panelStudy.ts';
 import { reportEvents } from './reportEvents.ts';
 import { drawSections, renderTemplateName } from './sections.ts';
-import { finishedParts } from './sectionText.ts';
-import { panel, SETTINGS, type StudyReport } from './state.ts';
+import { panel, type StudyReport } from './state.ts';
 
 const QUIET_MS = 600;
 /** Until a report that the disk refused is tried again. */
@@ -34,10 +30,6 @@ const timer = pauseTimer(saveNow);
 /** What waits has failed before, and the doctor was told. */
 let retrying = false;
 let saving: Promise<boolean> = Promise.resolve(true);
-
-/** The finished text of the shown report. */
-export const parts = (): ReportParts =>
-  finishedParts(leavingSections(), loadPref(SETTINGS.head, ''), confirmedContent());
 
 /** The doctor has done nothing in it yet, on no day: nobody has read its ready text. */
 export const isUntouched = ({ stored, unsaved }: StudyReport): boolean => !stored.updated && !unsaved;
@@ -52,7 +44,7 @@ export function publishCurrent(): void {
       ? T('В описании пока только готовый текст. Прочитайте его и нажмите «Копировать описание».')
       : whyHeld(shown)
     : T('Описание ещё не написано: его текст не показан на экране.');
-  api.report.current(why ? null : parts(), shown.key, why, personKey(study), studyHeading(study).name);
+  api.report.current(why ? null : finishedReport(), shown.key, why, personKey(study), studyHeading(study).name);
 }
 
 /** After every edit, typed or made by the program, also of a report that the doctor has left for another patient's. */

@@ -1,13 +1,26 @@
 /** What a report's sections say, for the finished text and for drafting. */
 import { memoizeByText } from '../../base/memoizeByText.ts';
-import type { ReportParts, ReportSection, ReportTemplate } from '../../base/records/report.ts';
+import type {
+  DraftSection,
+  ReportParts,
+  ReportSection,
+  ReportTemplate,
+  SectionHeading,
+} from '../../base/records/report.ts';
 import { withCapitals } from '../language/finishSentence.ts';
 import { TITLES } from '../plainReport.ts';
-import { isChoice, isMeasured, isPicked, isSlot, piecesOf, textOf, tidyText } from './markup.ts';
+import { isMeasured, isPicked, piecesOf, textOf, tidyText } from './markup.ts';
 import type { OpenReport } from './openReport.ts';
-import { isFilled } from './slot.ts';
 
 const lines = (...texts: string[]) => texts.filter(Boolean).join('\n');
+
+/** What the template says in a section of this title; undefined where it has none. */
+export const stockOf = ({ t }: SectionHeading, template?: Pick<ReportTemplate, 'sections'>): string | undefined =>
+  template?.sections.find((section) => section.t === t)?.x;
+
+/** As dictation is read for them: their ready text tells what they speak of, also when the doctor has taken it out. */
+export const knownSections = (sections: readonly ReportSection[], template?: ReportTemplate): DraftSection[] =>
+  sections.map((section) => ({ ...section, x: textOf(section.tpl) || (stockOf(section, template) ?? ''), own: false }));
 
 export const secPlain = ({ said, tpl, off }: ReportSection, forModel = false): string =>
   lines(textOf(said), off ? '' : textOf(tpl, forModel ? 'model' : 'plain'));
@@ -31,13 +44,13 @@ function differs(section: ReportSection, index: number, template: ReportTemplate
 export const editedTemplate = (section: ReportSection, index: number, template?: ReportTemplate): boolean =>
   !section.off && differs(section, index, template);
 
-/** `leaving` is the section without what its text may not say. */
+/** `ready` gives what may stay of the template part. */
 export const enteredText = (
   section: ReportSection,
   index: number,
-  template?: ReportTemplate,
-  leaving: ReportSection = section,
-): string => lines(textOf(section.said), editedTemplate(section, index, template) ? textOf(leaving.tpl) : '');
+  template: ReportTemplate | undefined,
+  ready: () => string,
+): string => lines(textOf(section.said), editedTemplate(section, index, template) ? ready() : '');
 
 /** Starting anew would lose something of the doctor's. */
 export const hasWork = ({ asm, sections }: OpenReport, template?: ReportTemplate): boolean =>
@@ -45,15 +58,6 @@ export const hasWork = ({ asm, sections }: OpenReport, template?: ReportTemplate
   sections.some(
     (section, i) => textOf(section.said) || differs(section, i, template) || piecesOf(section.tpl).some(isMeasured),
   );
-
-/** What the template still says by itself: example numbers and choices that nobody made. */
-export function leftovers(sections: readonly ReportSection[]): { numbers: number; choices: number } {
-  const pieces = sections.flatMap(({ tpl, off }) => (off ? [] : piecesOf(tpl)));
-  return {
-    numbers: pieces.filter((piece) => isSlot(piece) && !isFilled(piece)).length,
-    choices: pieces.filter((piece) => isChoice(piece) && piece.chosen < 0).length,
-  };
-}
 
 /** What the doctor has confirmed in the assistant. Conclusion and recommendations take the place of the template's. */
 export interface ConfirmedContent {
@@ -66,14 +70,16 @@ export interface ConfirmedContent {
 /** With a closing mark. */
 export const closed = (text: string) => (/[^.!?:;,]$/.test(text) ? `${text}.` : text);
 
+/** `ready` has what leaves of each section's ready text. */
 export function finishedParts(
   sections: readonly ReportSection[],
+  ready: readonly string[],
   head: string,
   confirmed?: ConfirmedContent,
 ): ReportParts {
   const parts: ReportParts = { head: head.trim(), desc: [], concl: '', rec: '' };
-  sections.forEach(({ t, k, said, tpl, off }, i) => {
-    const standing = (k && confirmed?.[k]) || (off ? '' : textOf(tpl));
+  sections.forEach(({ t, k, said }, i) => {
+    const standing = (k && confirmed?.[k]) || ready[i];
     const pieces = [withCapitals(closed(textOf(said))), i === confirmed?.section ? confirmed.text : '', standing];
     // Which study it is stands before how it was made.
     if (t === TITLES.method) pieces.reverse();

@@ -6,6 +6,7 @@ import { button, tell, ui } from '../elements/elements.ts';
 import { textOf } from './markup.ts';
 import { sectionIndex } from './phrases.ts';
 import { reportEvents } from './reportEvents.ts';
+import { stockOf } from './sectionText.ts';
 import { panel, shownReport, shownTemplate } from './state.ts';
 import { templateLabel } from './templateLabel.ts';
 
@@ -18,8 +19,7 @@ export const sectionBlock = (index = panel.active): HTMLElement | undefined => s
 export const sectionAt = (element: Node): number => sectionBlocks().findIndex((block) => block.contains(element));
 
 /** What the report's template says in a section of this title. */
-export const templateTextOf = ({ t }: ReportSection): string =>
-  shownTemplate()?.sections.find((section) => section.t === t)?.x ?? '';
+export const templateTextOf = (section: ReportSection): string => stockOf(section, shownTemplate()) ?? '';
 
 function labelPart(block: HTMLElement, part: string, text: string, label: string, placeholder: string): void {
   const element = block.querySelector<HTMLElement>(`:scope > ${part}`);

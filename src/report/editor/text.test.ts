@@ -8,7 +8,7 @@ import { sampleText } from '../templates/sampleText.ts';
 import { cleanMarkup, htmlOf, markupHtml, textOf } from './markup.ts';
 import { fileOf, newReport, noVoice, reportOfFile } from './openReport.ts';
 import { readKeptDraft } from './savedDraft.ts';
-import { enteredText, finishedParts, hasWork, leftovers } from './sectionText.ts';
+import { enteredText, finishedParts, hasWork } from './sectionText.ts';
 import { slotText } from './slot.ts';
 
 const TEMPLATE: ReportTemplate = {
@@ -64,14 +64,13 @@ test.each<[string, number[], string]>([
 
 test('the finished text closes what was said, and leaves out what is switched off or empty', () => {
   const { sections } = newReport(TEMPLATE);
-  expect(leftovers(sections)).toEqual({ numbers: 1, choices: 1 });
   Object.assign(sections[1]!, { said: 'Киста', off: true });
   sections[2]!.said = 'Киста:<br>';
-  expect(leftovers(sections)).toEqual({ numbers: 0, choices: 0 });
-  expect(plainText(finishedParts(sections, ' Протокол '))).toBe(
+  const ready = sections.map(({ tpl, off }) => (off ? '' : textOf(tpl)));
+  expect(plainText(finishedParts(sections, ready, ' Протокол '))).toBe(
     'Протокол\nМРТ.\nПечень: Киста.\nЗаключение\nКиста: Норма',
   );
-  expect(finishedParts(sections, '', { section: 1, text: 'Очаг.', concl: 'Очаг', rec: 'КТ' })).toMatchObject({
+  expect(finishedParts(sections, ready, '', { section: 1, text: 'Очаг.', concl: 'Очаг', rec: 'КТ' })).toMatchObject({
     desc: [{ t: '' }, { t: 'Печень', text: 'Киста. Очаг.' }],
     concl: 'Киста: Очаг',
     rec: 'КТ',
@@ -87,7 +86,7 @@ test.each<[string, (markup: string) => string, boolean]>([
   const report = newReport(TEMPLATE);
   const section = report.sections[1]!;
   section.tpl = edit(section.tpl);
-  expect(enteredText(section, 1, TEMPLATE) !== '').toBe(isWork);
+  expect(enteredText(section, 1, TEMPLATE, () => 'a') !== '').toBe(isWork);
   section.off = true;
   expect(hasWork(report, TEMPLATE)).toBe(isWork);
 });
@@ -96,7 +95,7 @@ test("a measured number is work, but makes no sentence the doctor's own", () => 
   const report = newReport(TEMPLATE);
   const section = report.sections[1]!;
   section.tpl = section.tpl.replace(/<span.*?<\/span>/, htmlOf([{ tpl: '12×8 мм', vals: [3, 4] }]));
-  expect(enteredText(section, 1, TEMPLATE)).toBe('');
+  expect(enteredText(section, 1, TEMPLATE, () => 'a')).toBe('');
   expect(hasWork(report, TEMPLATE)).toBe(true);
 });
 

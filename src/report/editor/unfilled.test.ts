@@ -3,8 +3,8 @@ import { expect, test } from 'vitest';
 import type { StudyRecord } from '../../base/records/series.ts';
 import { answerTo } from './choices.ts';
 import { contrast } from './contrast.ts';
-import { htmlOf, type Piece, piecesOfTemplate, textOf } from './markup.ts';
-import { settle, withoutCuts } from './unfilled.ts';
+import { type Piece, piecesOfTemplate } from './markup.ts';
+import { leavingText, settle } from './unfilled.ts';
 
 const leavingOf = (text: string, ...measured: number[]) => {
   let at = 0;
@@ -14,7 +14,7 @@ const leavingOf = (text: string, ...measured: number[]) => {
     return value ? { ...piece, vals: [value] } : piece;
   });
   const { cuts, asks } = settle(pieces, text);
-  return `${asks ? '? ' : ''}${textOf(htmlOf(withoutCuts(pieces, cuts)))}`;
+  return `${asks ? '? ' : ''}${leavingText({ pieces, cuts }).trim()}`;
 };
 
 test('the planes are counted in the study, without its localizer', () => {

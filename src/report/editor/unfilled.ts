@@ -6,7 +6,7 @@
  */
 import { WORD_END, WORD_START } from '../../base/wordEdges.ts';
 import { resemblesFinding } from '../placing/normal.ts';
-import { addText, type Choice, exactText, isChoice, isSlot, type Piece, tidyText } from './markup.ts';
+import { type Choice, exactText, isChoice, isSlot, type Piece, tidyText } from './markup.ts';
 import { isFilled, type Slot, unitOf } from './slot.ts';
 
 export interface Settled {
@@ -176,12 +176,30 @@ function partsOf(sentence: readonly Piece[], from: number, to = Number.POSITIVE_
   });
 }
 
-/** What leaves of a sentence. Numbers that are open all the same stay as gaps. */
-export function withoutCuts(sentence: readonly Piece[], cuts: readonly Range[]): Piece[] {
-  const pieces = sentence.map((piece) => (isOpenSlot(piece) ? { ...piece, tpl: ` ${unitOf(piece)}` } : piece));
-  if (!cuts.length) return pieces;
-  const starts = [0, ...cuts.map(([, to]) => to)];
-  return tidied(starts.flatMap((from, i) => partsOf(pieces, from, cuts[i]?.[0])));
+interface Sentence {
+  pieces: readonly Piece[];
+  cuts: readonly Range[];
+}
+
+const leavingPieces = ({ pieces, cuts }: Sentence) =>
+  [0, ...cuts.map(([, to]) => to)].flatMap((from, i) => partsOf(pieces, from, cuts[i]?.[0]));
+
+/** What leaves of a sentence without its number, or without a choice. */
+export const openFields = (sentence: Sentence): Piece[] =>
+  leavingPieces(sentence).filter((piece) => isOpen(piece) || isHalfFilled(piece));
+
+/** What leaves, with gaps for open numbers. After a cut it begins with a capital again, and is nothing without a word. */
+export function leavingText(sentence: Sentence): string {
+  const asGap = (piece: Piece) => (isOpenSlot(piece) ? { ...piece, tpl: ` ${unitOf(piece)}` } : piece);
+  const text = exactText(leavingPieces(sentence).map(asGap));
+  if (!sentence.cuts.length) return text;
+  if (!/[\p{L}\d]/u.test(text)) return '';
+  return text
+    .replace(/ +(?=[.,;])/g, '')
+    .replace(/[,;]+(?=[.;])/g, '')
+    .replace(/ {2,}/g, ' ')
+    .replace(/^[\s,;.—]+/, '')
+    .replace(/^[а-яё]/, (letter) => letter.toUpperCase());
 }
 
 /** `stock` is the template's own text, which may be left out unasked. */
@@ -214,23 +232,5 @@ function losesFinding(sentence: readonly Piece[], cuts: Range[]): boolean {
       exactText(lost.map((piece) => (isOpenChoice(piece) ? piece.options.at(option)! : piece))),
     );
     return readings.every(resemblesFinding);
-  });
-}
-
-/** What is left begins with a capital letter and has its marks in order; without a word it is nothing. */
-function tidied(pieces: Piece[]): Piece[] {
-  const text = exactText(pieces);
-  if (!/[\p{L}\d]/u.test(text)) return [];
-  const joined: Piece[] = [];
-  for (const piece of pieces)
-    if (typeof piece === 'string') addText(joined, piece);
-    else joined.push(piece);
-  return joined.map((piece, i) => {
-    if (typeof piece !== 'string') return piece;
-    const marked = piece
-      .replace(/ +(?=[.,;])/g, '')
-      .replace(/[,;]+(?=[.;])/g, '')
-      .replace(/ {2,}/g, ' ');
-    return i ? marked : marked.replace(/^[\s,;.—]+/, '').replace(/^[а-яё]/, (letter) => letter.toUpperCase());
   });
 }

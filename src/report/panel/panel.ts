@@ -14,11 +14,12 @@ import { renderAuto } from '../editor/autotexts.ts';
 import { startFollowing } from '../editor/followMeasurements.ts';
 import { heard } from '../editor/heard.ts';
 import { inputTarget, insertText } from '../editor/insertText.ts';
+import { finishedReport } from '../editor/leaving.ts';
 import { drawWaiting, insertLast, receiveMeasurement } from '../editor/measurements.ts';
 import { addToNotes, copyReport } from '../editor/output.ts';
 import { panelStudy } from '../editor/panelStudy.ts';
 import { reportEvents } from '../editor/reportEvents.ts';
-import { notePasted, parts, publishCurrent, saveNow } from '../editor/saving.ts';
+import { notePasted, publishCurrent, saveNow } from '../editor/saving.ts';
 import { startSectionActions } from '../editor/sectionActions.ts';
 import { reveal } from '../editor/sections.ts';
 import { panel, SETTINGS } from '../editor/state.ts';
@@ -205,7 +206,7 @@ export function createPanel() {
     followResult,
     heard,
     receiveMeasurement,
-    text: () => (panel.shown ? plainText(parts()) : ''),
+    text: () => (panel.shown ? plainText(finishedReport()) : ''),
     async followStudy(isAnother: boolean): Promise<void> {
       await render(hide);
       if (isAnother && isOpen()) publishCurrent();

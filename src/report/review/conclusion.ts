@@ -5,8 +5,8 @@ import { impressionDraft } from '../drafting/aiKb.ts';
 import { conclusionIndex } from '../drafting/sections.ts';
 import { tidyText } from '../editor/markup.ts';
 import type { OpenReport } from '../editor/openReport.ts';
-import { withoutUnfilled } from '../editor/readyText.ts';
-import { editedTemplate, leftovers, secPlain } from '../editor/sectionText.ts';
+import { hasGaps } from '../editor/readyText.ts';
+import { editedTemplate, secPlain } from '../editor/sectionText.ts';
 import { shownReport, templateById } from '../editor/state.ts';
 import { saysCorrection } from '../language/corrections.ts';
 import { entered } from './draftRequest.ts';
@@ -55,10 +55,7 @@ export function impressionOffer(report: OpenReport, draft: KeptDraft): string {
   for (const [i, section] of sections.entries()) {
     if (section.k || i in draft.secs) continue;
     const template = templateById(report.tpl);
-    const { numbers, choices } = leftovers(
-      editedTemplate(section, i, template) ? [withoutUnfilled(section, template)] : [],
-    );
-    if (numbers || choices) return '';
+    if (editedTemplate(section, i, template) && hasGaps(section, template)) return '';
     const text = entered(report, i);
     if (text) findings[i] = text;
   }

@@ -4,8 +4,8 @@ import type { DraftRequest, DraftSection, ReportTemplate } from '../../base/reco
 import type { SeriesRecord, StudyRecord } from '../../base/records/series.ts';
 import { headingOf, type OpenReport, type Voice } from '../editor/openReport.ts';
 import { namesOfPatient } from '../editor/panelStudy.ts';
-import { judgeTemplate, withoutStruck, withoutUnfilled } from '../editor/readyText.ts';
-import { editedTemplate, enteredText, secPlain } from '../editor/sectionText.ts';
+import { filledText, judgeTemplate, readyTextLeaving } from '../editor/readyText.ts';
+import { enteredText, secPlain } from '../editor/sectionText.ts';
 import { shownReport, templateById } from '../editor/state.ts';
 import { templateLabel } from '../editor/templateLabel.ts';
 import { TITLES } from '../plainReport.ts';
@@ -30,8 +30,7 @@ interface Setting {
 
 export function entered({ sections, tpl }: OpenReport, index: number): string {
   const [section, template] = [sections[index]!, templateById(tpl)];
-  const isEdited = editedTemplate(section, index, template);
-  return enteredText(section, index, template, isEdited ? withoutUnfilled(section, template) : section);
+  return enteredText(section, index, template, () => filledText(section, template));
 }
 
 /** What an assembly would take now: the words after the draft, the free dictation, or else the sections' text. */
@@ -50,11 +49,11 @@ export function draftInput(report = shownReport()): DraftInput {
 
 /** With `kept`, the draft's text stands for the sections that it holds. */
 export function draftSections(report: OpenReport, template?: ReportTemplate, kept?: KeptDraft | null): DraftSection[] {
-  const leaving = withoutStruck(report.sections, judgeTemplate(report, template));
+  const ready = judgeTemplate(report, template);
   return report.sections.map((section, i) => {
     const drafted = kept?.secs[i];
     if (drafted !== undefined) return { ...headingOf(section), x: drafted, own: true };
-    const entered = enteredText(section, i, template, leaving[i]);
+    const entered = enteredText(section, i, template, () => readyTextLeaving(ready[i]!));
     return { ...headingOf(section), x: entered || secPlain(section, true), own: entered !== '' };
   });
 }

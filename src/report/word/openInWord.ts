@@ -3,9 +3,10 @@ import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
 import { untilArrived } from '../../kit/unsavedWork.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
 import { undecidedItems } from '../assistant/column/inReport.ts';
+import { finishedReport } from '../editor/leaving.ts';
 import { leavingNotes, mayLeave } from '../editor/output.ts';
 import { panelStudy } from '../editor/panelStudy.ts';
-import { noteHandedOut, parts } from '../editor/saving.ts';
+import { noteHandedOut } from '../editor/saving.ts';
 import { isSimple, panel, shownReport } from '../editor/state.ts';
 import { tell, ui } from '../elements/elements.ts';
 import { TITLES } from '../plainReport.ts';
@@ -41,7 +42,7 @@ export async function openInWord(): Promise<void> {
   }
 
   const name = [TITLES.description, study.patientName, fmtDate(study.date)].join(' ').trim();
-  const finished = parts();
+  const finished = finishedReport();
   const [notes, fields, template] = [leavingNotes(), formFields(study), held.report.tpl];
   writing = true;
   drawWordButton();

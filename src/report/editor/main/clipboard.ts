@@ -1,4 +1,5 @@
 import type { ReportParts } from '../../../base/records/report.ts';
+import { createQueue } from '../../../shell/main/files/wholeFile.ts';
 import type { Program } from '../../../shell/main/program.ts';
 import { cleanParts } from '../../main/cleanParts.ts';
 import { xmlText } from '../../main/xmlText.ts';
@@ -17,14 +18,8 @@ const plain = (text: string) => text.replace(/\s+/g, ' ').trim();
 /** Reports on the clipboard. None stays there once the doctor has asked for another one. */
 export function createReportClipboard({ bridge, platform: { clipboard } }: Program) {
   let copied = '';
-  let last: Promise<unknown> = Promise.resolve();
-
   /** Taking a report away looks at the clipboard first, and must not take the next one. */
-  function inTurn(work: () => Promise<void>): Promise<void> {
-    const done = last.then(work);
-    last = done.catch(() => {});
-    return done;
-  }
+  const inTurn = createQueue();
 
   /** As plain text and, for programs that take it, with bold headings. */
   const copy = (paragraphs: PlainParagraph[]) =>
