@@ -9,10 +9,11 @@ import { withoutPerson } from './foreignText.ts';
 import { isTemplateOut, judgedTemplate } from './leaving.ts';
 import { type Choice, isSlot, markupHtml, type Piece, piecesOf, textOf } from './markup.ts';
 import { namesOfPatient } from './panelStudy.ts';
-import { sectionAt, setActive, templateTextOf } from './sections.ts';
+import { reportEvents } from './reportEvents.ts';
+import { drawSections, sectionAt, setActive, templateTextOf } from './sections.ts';
 import { isBlank, type Slot, slotText } from './slot.ts';
 import { panel } from './state.ts';
-import { bringBack } from './struckText.ts';
+import { bringBack, tellWhy } from './struckText.ts';
 import { removeSection } from './structure.ts';
 
 export function setTemplateOff(index: number, off: boolean): void {
@@ -160,5 +161,7 @@ export function startSectionActions(): void {
   sections.addEventListener('click', click);
   sections.addEventListener('contextmenu', resetSlot);
   sections.addEventListener('input', typeTitle);
+  sections.addEventListener('pointerover', tellWhy);
+  reportEvents.on('refresh', drawSections);
   addEventListener('keydown', dropStrayCaret);
 }

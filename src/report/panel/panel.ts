@@ -23,7 +23,6 @@ import { notePasted, publishCurrent, saveNow } from '../editor/saving.ts';
 import { startSectionActions } from '../editor/sectionActions.ts';
 import { reveal } from '../editor/sections.ts';
 import { panel, SETTINGS } from '../editor/state.ts';
-import { startStruckText } from '../editor/struckText.ts';
 import { addSection, addSlot, setEditing } from '../editor/structure.ts';
 import { startUndoKeys, undoLast } from '../editor/undo.ts';
 import { action } from '../elements/dialogs.ts';
@@ -179,7 +178,6 @@ export function createPanel() {
   startControls();
   startSectionActions();
   startChoices();
-  startStruckText();
   startUndoKeys();
   startFollowing();
   startPlacement();
