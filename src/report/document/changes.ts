@@ -4,9 +4,11 @@
  */
 import { closeHistory, history, redo, undo } from 'prosemirror-history';
 import { EditorState, type Transaction } from 'prosemirror-state';
+import { Transform } from 'prosemirror-transform';
 import { createEmitter } from '../../base/events.ts';
 import type { ReportFile } from '../../base/records/report.ts';
 import { noVoice, type OpenReport } from '../editor/openReport.ts';
+import { markStoredResults } from '../editor/results.ts';
 import type { StudyReport } from '../editor/state.ts';
 import { documentOf, recordsOf, writeRecords } from './records.ts';
 import { schema } from './schema.ts';
@@ -38,7 +40,7 @@ const plugins = [history({ depth: MOST_STEPS, newGroupDelay: PAUSE_MS })];
 export const openDocument = (key: string, uid: string, report: OpenReport, stored: ReportFile): StudyReport => ({
   key,
   uid,
-  state: EditorState.create({ schema, doc: documentOf(report), plugins }),
+  state: EditorState.create({ schema, doc: markStoredResults(new Transform(documentOf(report))).doc, plugins }),
   get report() {
     return recordsOf(this.state.doc);
   },

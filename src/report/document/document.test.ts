@@ -33,7 +33,6 @@ test('a document says what was written into it, and undo brings back each step',
     (report) =>
       Object.assign(report, { asm: readKeptDraft({ secs: { 0: 'Киста 5 мм.', 2: '' }, said: 'киста 5 мм' }) }),
     ({ asm }) => Object.assign(asm!.secs, { 1: 'Аорта 20 мм.', 2: 'Киста.' }),
-    (report) => addResult(report, AORTA, 1),
     (report) => Object.assign(report, { asm: null, raw: '' }),
     ({ sections }) => sections.splice(1, 1),
     ({ sections }) => sections.splice(1, 0, { t: 'Новый', said: 'а', tpl: '', off: false }),
@@ -56,10 +55,10 @@ test('a document says what was written into it, and undo brings back each step',
 
 test('what the program corrects is no step of the doctor, and stands in stored reports of every version', () => {
   const held = opened();
-  change(held, (report) => addResult(report, AORTA, 1));
+  addResult(held, AORTA, 1);
   change(held, ({ sections }) => Object.assign(sections[0]!, { said: 'Киста.' }));
   const newer = { ...AORTA, text: AORTA.text.replace('48', '50') };
-  change(held, (report) => void replaceResult(report, newer), 'program');
+  replaceResult(held, newer);
   goThroughSteps(held, true);
   expect(held.report.sections.map(({ said }) => textOf(said))).toEqual(['', newer.text, '']);
 
@@ -67,7 +66,7 @@ test('what the program corrects is no step of the doctor, and stands in stored r
   const file = plain(held.report);
   for (const section of file.sections) section.said = section.said.replace(/<\/?span[^>]*>/g, '');
   const again = opened(reportOfFile(file)!);
-  change(again, (report) => void replaceResult(report, AORTA), 'program');
+  replaceResult(again, AORTA);
   expect(textOf(again.report.sections[1]!.said)).toBe(AORTA.text);
 });
 

@@ -21,6 +21,21 @@ export const partOf = (section: Node, part: Part): Node | undefined =>
 export const sectionsOf = (doc: Node): readonly Node[] => doc.children.filter(({ type }) => type.name === 'section');
 const dictationOf = (doc: Node): Node => doc.lastChild!;
 
+/** A stretch of the text, from its first to its last character. */
+export interface Place {
+  from: number;
+  to: number;
+}
+
+export function placeIn(doc: Node, section: number, part: Part): Place | undefined {
+  const node = sectionsOf(doc)[section];
+  const text = node && partOf(node, part);
+  if (!text) return undefined;
+  const $section = doc.resolve(doc.resolve(0).posAtIndex(section) + 1);
+  const from = $section.posAtIndex(node.children.indexOf(text)) + 1;
+  return { from, to: from + text.content.size };
+}
+
 /** As records have it, with markup where that tells more. Blanks that are being typed at its ends are none of it. */
 const readText = readOnce((text: Node) => {
   const pieces = piecesIn(text);
@@ -114,7 +129,7 @@ function withNumbers(node: Node, doc: Node): Node {
 }
 
 /** Replaces only what differs, so that the caret and all marks around it stay. */
-function writeText(tr: Transaction, at: number, was: Node, words: Node): void {
+export function writeText(tr: Transaction, at: number, was: Node, words: Node): void {
   const isRead = ['title', 'draft'].includes(was.type.name) && isSame(readText(was), readText(words));
   if (isRead || was.content.eq(words.content)) return;
   const now = withNumbers(words, tr.before);

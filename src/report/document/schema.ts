@@ -87,6 +87,10 @@ export const contentOf = (pieces: readonly Piece[]): Fragment => Fragment.from(p
 export const sizeOf = (piece: Piece): number =>
   typeof piece === 'string' ? piece.length : isPassage(piece) ? piece.text.length : 1;
 
+/** With one letter for each place. */
+export const lettersIn = (node: Node, from = 0, to = node.content.size): string =>
+  node.textBetween(from, to, undefined, ({ type }) => (type === line ? '\n' : '\ufffc'));
+
 /** Where a character of the pieces' text stands in the document; within a field that is before it, or behind it for an end. */
 export function placeInText(pieces: readonly Piece[], character: number, isEnd = false): number {
   let [place, left] = [0, character];

@@ -7,7 +7,7 @@ import type { Piece } from '../editor/markup.ts';
 import { panel, type StudyReport } from '../editor/state.ts';
 import { button, panelDocument, ui } from '../elements/elements.ts';
 import { asOneStep, documentEvents, type } from './changes.ts';
-import { partOf, sectionsOf } from './records.ts';
+import { type Place, placeIn } from './records.ts';
 import { contentOf, type Part, schema } from './schema.ts';
 
 const CLASSES: Partial<Record<Part, string>> = {
@@ -88,12 +88,6 @@ function showCaret(change: () => void): void {
 
 const breakLine = ({ state, dispatch }: EditorView) =>
   showCaret(() => dispatch(state.tr.replaceSelectionWith(schema.nodes.line!.create(), false).scrollIntoView()));
-
-/** A stretch of the text, from its first to its last character. */
-export interface Place {
-  from: number;
-  to: number;
-}
 
 /** The part with the caret. */
 const partAround = ({ $from }: Selection): Place | undefined =>
@@ -188,15 +182,8 @@ documentEvents.on('applied', (held: StudyReport, tr) => {
 });
 
 /** Where a part of the shown report stands. */
-export function placeOf(section: number, part: Part): Place | undefined {
-  const doc = panel.shown?.state.doc;
-  const node = doc && sectionsOf(doc)[section];
-  const text = node && partOf(node, part);
-  if (!text) return undefined;
-  const $section = doc.resolve(doc.resolve(0).posAtIndex(section) + 1);
-  const from = $section.posAtIndex(node.children.indexOf(text)) + 1;
-  return { from, to: from + text.content.size };
-}
+export const placeOf = (section: number, part: Part): Place | undefined =>
+  panel.shown ? placeIn(panel.shown.state.doc, section, part) : undefined;
 
 /** The doctor's caret or selection, as long as it stands in the text. The editor may not have heard of it yet. */
 export function caret(): Place | undefined {

@@ -9,7 +9,6 @@ import type {
 } from '../../base/records/report.ts';
 import { TITLES } from '../plainReport.ts';
 import { cleanMarkup, markupHtml } from './markup.ts';
-import { markStoredResults } from './results.ts';
 import { orNone, readKeptDraft, TEXT } from './savedDraft.ts';
 
 export interface OpenReport extends Omit<ReportFile, 'version' | 'updated'> {
@@ -120,7 +119,5 @@ const REPORT = v.object({
 /** Null for a file without sections. */
 export function reportOfFile(file: { [Field in keyof ReportFile]: unknown }): OpenReport | null {
   const report: OpenReport = v.parse(REPORT, file);
-  if (!report.sections.length) return null;
-  markStoredResults(report);
-  return report;
+  return report.sections.length ? report : null;
 }

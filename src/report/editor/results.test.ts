@@ -1,10 +1,11 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest';
 import type { ReportTemplate } from '../../base/records/report.ts';
+import { openDocument } from '../document/changes.ts';
 import templates from '../templates/templates.json';
 import { correctedText } from './joinText.ts';
 import { textOf } from './markup.ts';
-import { newReport } from './openReport.ts';
+import { fileOf, newReport } from './openReport.ts';
 import { judgeTemplate } from './readyText.ts';
 import { addResult, replaceResult, sectionOfResult } from './results.ts';
 
@@ -58,14 +59,14 @@ test.each([
   ['сосуды-артерии-шеи', 'Стеноз: ВСА справа артерия', [], 'Внутренние сонные артерии', []],
 ])('a result in %s, about %s, with %o', (id, about, finds, title, struck) => {
   const template = templateOf(id);
-  const report = newReport(template);
+  const held = openDocument('1', '1', newReport(template), fileOf(newReport(template)));
   const at = sectionOfResult(template.sections, about, 'Количественные показатели');
-  addResult(report, { source: 'one', text: EARLIER, finds }, at);
-  expect(report.sections[at]!.t).toBe(title);
-  expect(replaceResult(report, { source: 'other', text: NEWER, finds })).toBe(false);
-  expect(replaceResult(report, { source: 'one', text: NEWER, finds })).toBe(true);
-  expect(textOf(report.sections[at]!.said)).toBe(NEWER);
+  addResult(held, { source: 'one', text: EARLIER, finds }, at);
+  expect(held.report.sections[at]!.t).toBe(title);
+  expect(replaceResult(held, { source: 'other', text: NEWER, finds })).toBe(false);
+  expect(replaceResult(held, { source: 'one', text: NEWER, finds })).toBe(true);
+  expect(textOf(held.report.sections[at]!.said)).toBe(NEWER);
 
-  const judged = judgeTemplate(report, template).flat();
+  const judged = judgeTemplate(held.report, template).flat();
   expect(judged.flatMap((sentence) => (sentence.struck ? sentence.notation : []))).toEqual(struck);
 });

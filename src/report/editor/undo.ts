@@ -1,5 +1,5 @@
 /** Undo and redo, for each study's report by itself. */
-import { change, goThroughSteps } from '../document/changes.ts';
+import { goThroughSteps } from '../document/changes.ts';
 import { sectionWithCaret } from '../document/view.ts';
 import { tell, ui } from '../elements/elements.ts';
 import { lastTold } from './dictatedSections.ts';
@@ -13,7 +13,7 @@ function go(back: boolean): boolean {
   const { shown } = panel;
   if (!shown || !goThroughSteps(shown, back)) return false;
   // What the program has corrected since holds in the earlier text, too. The recordings no longer belong to it.
-  change(shown, correctPassages, 'program');
+  correctPassages(shown);
   shown.voice = noVoice();
   setActive(lastTold() ?? sectionWithCaret() ?? panel.active, { quiet: true, scroll: false, chosen: false });
   reportEvents.emit('replaced', shown.report);

@@ -4,6 +4,7 @@ import type { ReportLogEntry } from '../../base/records/report.ts';
 import { el } from '../../kit/dom.ts';
 import { historyItems } from '../assistant/column/inReport.ts';
 import { asOneStep, change, send } from '../document/changes.ts';
+import { lettersIn } from '../document/schema.ts';
 import { placeOf } from '../document/view.ts';
 import { outOfSections } from '../editor/dictatedSections.ts';
 import { onPanelChange, reportEvents } from '../editor/reportEvents.ts';
@@ -16,10 +17,7 @@ function cutOut({ sec, ins }: ReportLogEntry): boolean {
   const part = placeOf(sec, 'said');
   if (!part) return false;
   const { tr, doc } = panel.shown!.state;
-  // A field counts as one character, as it does in the document.
-  const at = doc
-    .textBetween(part.from, part.to, undefined, (leaf) => (leaf.type.name === 'line' ? '\n' : '\ufffc'))
-    .lastIndexOf(ins);
+  const at = lettersIn(doc, part.from, part.to).lastIndexOf(ins);
   if (at >= 0) send(panel.shown!, tr.delete(part.from + at, part.from + at + ins.length));
   return at >= 0;
 }

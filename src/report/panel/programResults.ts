@@ -1,7 +1,6 @@
 /** Results of the analysis programs on their way into the reports of this window. */
 import type { StudyRecord } from '../../base/records/series.ts';
 import type { FollowedResult, ResultOrigin } from '../addToReport.ts';
-import { change } from '../document/changes.ts';
 import { addResult, replaceResult, sectionOfResult } from '../editor/results.ts';
 import { saveNow } from '../editor/saving.ts';
 import { setActive, templateTextOf } from '../editor/sections.ts';
@@ -12,11 +11,11 @@ import { reportOf } from './opening.ts';
 /** A corrected result takes the place of the one that the same source gave before, however long ago. */
 export function putResult(held: StudyReport, text: string, { section, about, source, finds }: ResultOrigin): void {
   const result = { source, finds, text: text.trim() };
-  if (change(held, (report) => replaceResult(report, result), 'program')) return;
+  if (replaceResult(held, result)) return;
   const known = held.report.sections.map((one) => ({ ...one, x: templateTextOf(one) }));
   const at = sectionOfResult(known, about, section);
   if (at >= 0) setActive(at, { quiet: true, chosen: false });
-  change(held, (report) => addResult(report, result, panel.active));
+  addResult(held, result, panel.active);
 }
 
 /** The report of a study goes on with a result that it holds as it `was`. */
@@ -32,7 +31,7 @@ export async function followResult(
   const result = { source, finds, text: text.trim() };
   if (known.text === result.text) return 'same';
   if (known.text !== was.trim()) return 'other';
-  if (!change(held, (report) => replaceResult(report, result), 'program')) return 'none';
+  if (!replaceResult(held, result)) return 'none';
   if (held === panel.shown) tell('Результат в описании изменён вслед за расчётом');
   // The window may be closing.
   await saveNow();

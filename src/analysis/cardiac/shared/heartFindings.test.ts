@@ -2,7 +2,8 @@
 // no-i18n-file
 import { expect, test } from 'vitest';
 import type { ReportTemplate } from '../../../base/records/report.ts';
-import { newReport } from '../../../report/editor/openReport.ts';
+import { openDocument } from '../../../report/document/changes.ts';
+import { fileOf, newReport } from '../../../report/editor/openReport.ts';
 import { judgeTemplate } from '../../../report/editor/readyText.ts';
 import { addResult } from '../../../report/editor/results.ts';
 import templates from '../../../report/templates/templates.json';
@@ -20,12 +21,12 @@ test.each([
   ['leftLarge', 'Не расширен'],
   ['enhancementUnjudged', 'не выявлено'],
 ] as const)('the ready text of a normal heart gives way to %s', (finding, denied) => {
-  const report = newReport(normal);
+  const held = openDocument('1', '1', newReport(normal), fileOf(newReport(normal)));
   const at = normal.sections.findIndex(
     ({ t }) => t === (finding === 'enhancementUnjudged' ? 'Миокард' : 'Количественные показатели'),
   );
-  addResult(report, { source: 'heart', text: 'ЛЖ: КДО 100 мл.', finds: [HEART_FINDINGS[finding]] }, at);
-  const struck = judgeTemplate(report, normal)
+  addResult(held, { source: 'heart', text: 'ЛЖ: КДО 100 мл.', finds: [HEART_FINDINGS[finding]] }, at);
+  const struck = judgeTemplate(held.report, normal)
     .flat()
     .filter((sentence) => sentence.struck);
   expect(struck.map(({ notation }) => notation).join()).toContain(denied);
