@@ -11,15 +11,15 @@ import { asSentence } from '../language/forms.ts';
 import { isAssembling } from '../review/draftState.ts';
 import { addPhrase } from './freeDictation.ts';
 import { insertText, logText } from './insertText.ts';
+import { soundOnes } from './savedDraft.ts';
 import { isFree, SETTINGS, shownReport } from './state.ts';
 
-const LIST = v.pipe(v.string(), v.parseJson(), v.array(v.unknown()));
 const FILLED = v.pipe(v.string(), v.nonEmpty());
-const AUTOTEXT = v.object({ p: FILLED, x: FILLED });
+const LIST = v.pipe(v.string(), v.parseJson(), soundOnes(v.object({ p: FILLED, x: FILLED })));
 
 export function autotexts(): Autotext[] {
   const stored = v.safeParse(LIST, loadPref(SETTINGS.autotexts, '[]'));
-  return stored.success ? stored.output.filter((one) => v.is(AUTOTEXT, one)) : [];
+  return stored.success ? stored.output : [];
 }
 
 export function storeAutotexts(list: Autotext[]): void {

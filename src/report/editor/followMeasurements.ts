@@ -10,9 +10,9 @@ import { hasReadNotes } from '../../viewer/notes/studyNotes.ts';
 import { followSizes } from '../assistant/column/phrases.ts';
 import { asOneStep, change, send } from '../document/changes.ts';
 import { type Field, fieldsIn, setField } from '../document/fields.ts';
-import { contentOf, piecesIn } from '../document/schema.ts';
+import { contentOf } from '../document/schema.ts';
 import { tell } from '../elements/elements.ts';
-import { exactText, isSlot } from './markup.ts';
+import { isSlot } from './markup.ts';
 import { drawWaiting } from './measurements.ts';
 import { valuesOf } from './measureOf.ts';
 import { reportEvents } from './reportEvents.ts';
@@ -68,9 +68,7 @@ function followed<V extends Measured>(value: V): V {
 /** A draft goes on from the dictation as it reads by now. */
 function renumberDraft(held: StudyReport, { at }: Field<Slot>, was: string, now: string): void {
   const { doc } = held.state;
-  const line = exactText(piecesIn(doc.slice(doc.resolve(at).start(), at).content))
-    .split('\n')
-    .at(-1)!;
+  const line = doc.textBetween(doc.resolve(at).start(), at).split('\n').at(-1)!;
   const renumbered = (text: string) => text.replace(line + was, () => line + now);
   change(
     held,

@@ -9,7 +9,7 @@ import type {
 } from '../../base/records/report.ts';
 import { TITLES } from '../plainReport.ts';
 import { cleanMarkup, markupHtml } from './markup.ts';
-import { orNone, readKeptDraft, TEXT } from './savedDraft.ts';
+import { orNone, readKeptDraft, soundOnes, TEXT } from './savedDraft.ts';
 
 export interface OpenReport extends Omit<ReportFile, 'version' | 'updated'> {
   results: ReportResult[];
@@ -60,13 +60,6 @@ export const fileOf = (report: OpenReport): ReportFile => ({
 });
 
 // A file may have been edited by hand or written by another version: what is wrong in it is left out, the rest stays.
-const soundOnes = <T>(schema: v.GenericSchema<unknown, T>) => {
-  const sound = v.transform((list: unknown[]): T[] =>
-    list.map((one) => v.safeParse(schema, one)).flatMap((read) => (read.success ? [read.output] : [])),
-  );
-  return v.fallback(v.pipe(v.array(v.unknown()), sound), () => []);
-};
-
 const MARKUP = v.pipe(
   TEXT,
   v.transform((markup) => cleanMarkup(markup)),

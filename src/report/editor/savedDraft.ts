@@ -3,18 +3,23 @@ import * as v from 'valibot';
 import { isRecord } from '../../base/isRecord.ts';
 import type { KeptDraft } from '../../base/records/drafts.ts';
 
-const listOf = <T>(item: v.GenericSchema<unknown, T>) => v.fallback(v.array(item), () => []);
+export const soundOnes = <T>(schema: v.GenericSchema<unknown, T>) => {
+  const sound = v.transform((list: unknown[]): T[] =>
+    list.map((one) => v.safeParse(schema, one)).flatMap((read) => (read.success ? [read.output] : [])),
+  );
+  return v.fallback(v.pipe(v.array(v.unknown()), sound), () => []);
+};
 export const orNone = <T>(schema: v.GenericSchema<unknown, T>) => v.fallback(v.optional(schema), undefined);
 
 export const TEXT = v.fallback(v.string(), '');
-const TEXTS = listOf(v.string());
+const TEXTS = soundOnes(v.string());
 const FLAG = v.fallback(v.boolean(), false);
 const INDEX = v.pipe(v.number(), v.integer());
 
 const WARNINGS = v.object({
   meaning: orNone(v.boolean()),
   review: TEXTS,
-  routes: listOf(v.object({ from: INDEX, to: INDEX })),
+  routes: soundOnes(v.object({ from: INDEX, to: INDEX })),
 });
 
 const DRAFT = v.object({
@@ -25,10 +30,10 @@ const DRAFT = v.object({
   attention: TEXTS,
   removed: TEXTS,
   speechParts: TEXTS,
-  suggestions: listOf(v.object({ to: INDEX, was: TEXT, now: TEXT })),
-  doubts: listOf(v.object({ to: INDEX, text: TEXT, maybe: TEXT, heard: TEXT, why: TEXT, in: TEXT })),
-  fixed: listOf(v.object({ was: TEXT, now: TEXT })),
-  replaced: listOf(v.object({ was: TEXT, now: TEXT })),
+  suggestions: soundOnes(v.object({ to: INDEX, was: TEXT, now: TEXT })),
+  doubts: soundOnes(v.object({ to: INDEX, text: TEXT, maybe: TEXT, heard: TEXT, why: TEXT, in: TEXT })),
+  fixed: soundOnes(v.object({ was: TEXT, now: TEXT })),
+  replaced: soundOnes(v.object({ was: TEXT, now: TEXT })),
   warn: v.fallback(WARNINGS, () => v.parse(WARNINGS, {})),
   ext: v.fallback(v.custom<KeptDraft['ext']>(isRecord), () => ({})),
   base: orNone(v.array(v.looseObject({ t: v.string(), x: v.string(), own: v.boolean() }))),
