@@ -47,6 +47,32 @@ test('undo takes back typing by itself, and redo brings back all of it', async (
   expect(await said(viewer)).toEqual(['Киста.', 'отёк стенки!', 'камень']);
 });
 
+test('titles are typed letter by letter and undone as one step, and so are sections that come and go', async () => {
+  const viewer = await openReport('detailed');
+  const { page } = viewer;
+  const titles = () => page.$$eval('.rep-title', (all) => all.map(({ textContent }) => textContent!));
+  const before = await titles();
+  const press = (label: string) =>
+    viewer.until((_, text) => {
+      const button = [...document.querySelectorAll('button')].find(({ textContent }) => textContent === text);
+      button?.click();
+      return button;
+    }, label);
+  await page.click('#report-template');
+  await press('Править названия и состав разделов');
+  await page.click('.rep-title', { count: 3 });
+  await page.keyboard.type('Желудок и кишка');
+  expect(await titles()).toEqual(['Желудок и кишка', ...before.slice(1)]);
+  await press('+ Раздел');
+  await page.click('.rep-section:nth-of-type(2) .rep-remove');
+  const edited = await titles();
+  expect(edited).toEqual(['Желудок и кишка', ...before.slice(2, -2), 'Новый раздел', ...before.slice(-2)]);
+  for (let i = 0; i < 3; i++) await page.click('#report-undo');
+  expect(await titles()).toEqual(before);
+  for (let i = 0; i < 3; i++) await combination(viewer, 'KeyY');
+  expect(await titles()).toEqual(edited);
+});
+
 test('in a draft too, undo and redo lose nothing', async () => {
   const viewer = await openReport('simple');
   const { page } = viewer;

@@ -12,13 +12,6 @@ import { reportEvents } from './reportEvents.ts';
 import { toldBy } from './sequences.ts';
 import { panel, shownReport } from './state.ts';
 
-/** Text of the template that stands only where the study bears it out, in the study's own words. */
-function told(choice: Choice, text: string): Choice | undefined {
-  const [option = ''] = choice.options;
-  if (!text || (choice.chosen === 0 && (choice.told ?? option) === text)) return undefined;
-  return { options: choice.options, chosen: 0, auto: true, ...(text !== option && { told: text }) };
-}
-
 /** The choice as it is answered by now; undefined where nothing changes. */
 function answered(
   { value, behind }: Field<Choice>,
@@ -27,11 +20,14 @@ function answered(
   hasContrast: boolean,
 ): Choice | undefined {
   const { options, chosen } = value;
-  if (options.length === 1) return told(value, toldBy(study, options[0]!, hasContrast));
-  const answer = answerTo(options, behind, said, study);
+  // A single option stands only where the study bears it out, in the study's own words.
+  const text = options.length > 1 ? undefined : toldBy(study, options[0]!, hasContrast);
+  const answer = text === undefined ? answerTo(options, behind, said, study) : text ? 0 : -1;
+  const told = text === options[0] ? undefined : text;
   // What was answered once stays: a draft that was taken in no longer holds the words that told it.
-  if (answer < 0 || answer === chosen || saysAsMuch(options[chosen], options[answer]!)) return undefined;
-  return { options, chosen: answer, auto: true };
+  const isKnown = answer < 0 || (answer === chosen && told === value.told);
+  if (isKnown || saysAsMuch(options[chosen], options[answer]!)) return undefined;
+  return { options, chosen: answer, auto: true, ...(told && { told }) };
 }
 
 export function answerChoices(by?: By, sidesAlone = false): void {

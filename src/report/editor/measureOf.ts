@@ -14,21 +14,13 @@ const distance = (image: Spaced, { pts }: Mark, from: number) =>
 const firstLine: SizesOf = (image, mark) => [distance(image, mark, 0)];
 
 /** What fills the number slots of a report. A new kind is named by the compiler here, and says so if it has nothing. */
-const SIZES: Record<MarkRow['value'], { unit: 'mm' | 'degrees'; of: SizesOf } | null> = {
-  length: { unit: 'mm', of: firstLine },
-  size: { unit: 'mm', of: firstLine },
-  twoLengths: {
-    unit: 'mm',
-    of: (image, mark) => [distance(image, mark, 0), distance(image, mark, 2)].sort((a, b) => b - a),
-  },
-  pathLength: {
-    unit: 'mm',
-    of: (image, mark) => [
-      mark.pts.slice(2).reduce((sum, _, i) => sum + distance(image, mark, i + 1), distance(image, mark, 0)),
-    ],
-  },
-  angle: { unit: 'degrees', of: (image, mark) => [angleOf(image, mark)] },
-  cobb: { unit: 'degrees', of: (image, mark) => [cobbOf(image, mark)] },
+const SIZES: Record<MarkRow['value'], SizesOf | null> = {
+  length: firstLine,
+  size: firstLine,
+  twoLengths: (image, mark) => [distance(image, mark, 0), distance(image, mark, 2)].sort((a, b) => b - a),
+  pathLength: (image, mark) => [mark.pts.slice(1).reduce((sum, _, i) => sum + distance(image, mark, i), 0)],
+  angle: (image, mark) => [angleOf(image, mark)],
+  cobb: (image, mark) => [cobbOf(image, mark)],
   curveLength: null,
   cardiothoracic: null,
   ventricles: null,
@@ -38,10 +30,8 @@ const SIZES: Record<MarkRow['value'], { unit: 'mm' | 'degrees'; of: SizesOf } | 
   none: null,
 };
 
-const sizesOf = ({ type }: Mark) => SIZES[kindOf(type).value];
-
 /** Millimetres or degrees; none for a kind that has no size. */
-export const valuesOf: SizesOf = (image, mark) => sizesOf(mark)?.of(image, mark) ?? [];
+export const valuesOf: SizesOf = (image, mark) => SIZES[kindOf(mark.type).value]?.(image, mark) ?? [];
 
 /** Kept with the mark: copies of it have the same points. */
 function idOf(mark: Mark & { id?: string }): string {
@@ -57,5 +47,5 @@ export function measureOf({ series, image, orientation, slab, index }: Viewport,
   const spacing: MeasuredMark['spacing'] = [image.colSpacing, image.rowSpacing];
   const marks = [{ id: idOf(mark), pts: mark.pts, count: vals.length, spacing }];
   const ref = { seriesUid: series.uid, orientation, slab: { ...slab }, index, marks };
-  return { uid: study.uid, ref, vals, angle: sizesOf(mark)?.unit === 'degrees' };
+  return { uid: study.uid, ref, vals, angle: ['angle', 'cobb'].includes(kindOf(mark.type).value) };
 }
