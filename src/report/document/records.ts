@@ -15,11 +15,20 @@ type SectionRecord = Omit<ReportSection, 't' | 'said' | 'tpl'>;
 /** Where a text knows more than its words. */
 const knowsMore = (pieces: readonly Piece[]) => pieces.some((piece) => isMeasured(piece) || isPassage(piece));
 
-export const partOf = (section: Node, part: Part): Node | undefined =>
-  section.children.find(({ type }) => type.name === part);
+const partOf = (section: Node, part: Part): Node | undefined => section.children.find(({ type }) => type.name === part);
 
-export const sectionsOf = (doc: Node): readonly Node[] => doc.children.filter(({ type }) => type.name === 'section');
+const sectionsOf = (doc: Node): readonly Node[] => doc.children.filter(({ type }) => type.name === 'section');
 const dictationOf = (doc: Node): Node => doc.lastChild!;
+
+/** The texts of these kinds in their order, with the places before them. */
+export function textsIn(doc: Node, ...kinds: (Part | 'dictation')[]): { text: Node; at: number }[] {
+  const texts: { text: Node; at: number }[] = [];
+  doc.descendants((text, at) => {
+    if (kinds.some((kind) => text.type.name === kind)) texts.push({ text, at });
+    return !text.isTextblock;
+  });
+  return texts;
+}
 
 /** A stretch of the text, from its first to its last character. */
 export interface Place {
@@ -28,12 +37,8 @@ export interface Place {
 }
 
 export function placeIn(doc: Node, section: number, part: Part): Place | undefined {
-  const node = sectionsOf(doc)[section];
-  const text = node && partOf(node, part);
-  if (!text) return undefined;
-  const $section = doc.resolve(doc.resolve(0).posAtIndex(section) + 1);
-  const from = $section.posAtIndex(node.children.indexOf(text)) + 1;
-  return { from, to: from + text.content.size };
+  const found = textsIn(doc, part).find(({ at }) => doc.resolve(at).index(0) === section);
+  return found && { from: found.at + 1, to: found.at + 1 + found.text.content.size };
 }
 
 /** As records have it, with markup where that tells more. Blanks that are being typed at its ends are none of it. */
@@ -116,8 +121,8 @@ function withNumbers(node: Node, doc: Node): Node {
   if (type === 'section') return node.copy(Fragment.from(node.children.map((part) => withNumbers(part, doc))));
   if (type === 'title' || type === 'ready') return node;
   // The free dictation is made of no other text.
-  const texts = type === 'dictation' ? doc.children.slice(-1) : doc.children.flatMap((one) => [one, ...one.children]);
-  const before = texts.filter(({ isTextblock }) => isTextblock).map(piecesIn);
+  const texts = type === 'dictation' ? textsIn(doc, type) : textsIn(doc, 'said', 'draft', 'ready', 'dictation');
+  const before = texts.map(({ text }) => piecesIn(text));
   if (!before.some((pieces) => pieces.some(isMeasured))) return node;
   const own = piecesIn(node);
   // What stands there as measured is found already.

@@ -27,6 +27,8 @@ import { apart, FIELDS, leavingText, lettersOf, rangesOf, type Settled, settle }
 export interface TemplateSentence extends Settled {
   /** With the white space after it. */
   pieces: Piece[];
+  /** From the beginning of the ready text, in places of the document. */
+  at: number;
   /** As a template is written. The doctor's decision about the sentence is stored under it. */
   notation: string;
   /** It stays out of the report. It `asks` where nobody said another conclusion. */
@@ -60,9 +62,14 @@ function cutIntoSentences(pieces: readonly Piece[]): Piece[][] {
 }
 
 const sentencesOfStock = memoizeByText((text) => new Set(cutIntoSentences(piecesOfTemplate(text)).map(notationOf)));
-const sentencesIn = memoizeByText((markup) =>
-  cutIntoSentences(piecesOf(markup)).map((pieces) => ({ pieces, notation: notationOf(pieces) })),
-);
+const sentencesIn = memoizeByText((markup) => {
+  let end = 0;
+  return cutIntoSentences(piecesOf(markup)).map((pieces) => {
+    const at = end;
+    end += lettersOf(pieces).length;
+    return { pieces, at, notation: notationOf(pieces) };
+  });
+});
 
 /** With what each sentence says beside the template's own text. */
 const settledBeside = memoizeByText((stock) =>

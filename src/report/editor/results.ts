@@ -5,7 +5,7 @@ import type { Transaction } from 'prosemirror-state';
 import type { Transform } from 'prosemirror-transform';
 import type { ReportResult, ReportTemplate } from '../../base/records/report.ts';
 import { send } from '../document/changes.ts';
-import { draftPieces, placeIn, setRecord, writeText } from '../document/records.ts';
+import { draftPieces, placeIn, setRecord, textsIn, writeText } from '../document/records.ts';
 import { contentOf, lettersIn, piecesIn, schema } from '../document/schema.ts';
 import { trimmedPieces } from '../language/forms.ts';
 import { readerOf } from '../placing/reportReader.ts';
@@ -37,18 +37,11 @@ export function sectionOfResult(sections: readonly KnownSection[], about: string
   return at < 0 ? sections.findIndex(({ t }) => t === OTHERS) : at;
 }
 
-/** The doctor's texts and those of a draft, the last first, so that one may be changed without moving the others. */
-function textsIn(doc: Node): { text: Node; at: number }[] {
-  const texts: { text: Node; at: number }[] = [];
-  doc.descendants((text, at) => {
-    if (text.type.name === 'said' || text.type.name === 'draft') texts.unshift({ text, at });
-    return !text.isTextblock;
-  });
-  return texts;
-}
+/** The last first, so that one may be changed without moving the others. */
+const ownTexts = (doc: Node) => textsIn(doc, 'said', 'draft').reverse();
 
 const isFrom = (source: string) => (piece: Piece) => isPassage(piece) && piece.source === source;
-const isIn = (doc: Node, source: string) => textsIn(doc).some(({ text }) => piecesIn(text).some(isFrom(source)));
+const isIn = (doc: Node, source: string) => ownTexts(doc).some(({ text }) => piecesIn(text).some(isFrom(source)));
 const resultsIn = (doc: Node): readonly ReportResult[] => doc.lastChild!.attrs.results;
 
 const withResult = (tr: Transaction, result: ReportResult): Transaction =>
@@ -60,7 +53,7 @@ export function correctPassages(held: StudyReport, tr = held.state.tr): void {
     const given = isPassage(piece) && resultsIn(tr.doc).find(({ source }) => source === piece.source)?.text;
     return given ? { ...piece, given, text: correctedText(piece.given, piece.text, given) } : piece;
   };
-  for (const { text, at } of textsIn(tr.doc))
+  for (const { text, at } of ownTexts(tr.doc))
     if (piecesIn(text).some(isPassage)) writeText(tr, at, text, text.copy(contentOf(piecesIn(text).map(renewed))));
   send(held, tr, 'program');
 }
@@ -86,7 +79,7 @@ export function addResult(held: StudyReport, result: ReportResult, section: numb
 /** Earlier versions kept the results as plain words: where these still stand, they get the mark of their source. */
 export function markStoredResults(tr: Transform): Transform {
   for (const { source, text: given } of resultsIn(tr.doc)) {
-    const places = textsIn(tr.doc).flatMap(({ text, at }) => {
+    const places = ownTexts(tr.doc).flatMap(({ text, at }) => {
       const words = lettersIn(text);
       const lines = trimmedPieces(given, /\n/).filter((line) => words.includes(line));
       const starts = lines.map((line) => at + 1 + words.indexOf(line));

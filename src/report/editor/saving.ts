@@ -50,7 +50,7 @@ export function publishCurrent(): void {
 /** After every edit, typed or made by the program, also of a report that the doctor has left for another patient's. */
 function edited(held: StudyReport, by: By): void {
   if (by === 'screen') {
-    if (held === panel.shown) show(held);
+    if (held === panel.shown) show();
     return;
   }
   held.unsaved = true;
@@ -64,12 +64,12 @@ function edited(held: StudyReport, by: By): void {
   if (held.report.raw || held.report.asm || impressionChanged(held.report)) publishCurrent();
   retrying = false;
   timer.ask(QUIET_MS);
-  show(held);
+  show();
 }
 
-function show({ report }: StudyReport): void {
+function show(): void {
   drawSections();
-  reportEvents.emit('changed', report);
+  reportEvents.emit('changed');
 }
 
 /** Another window saved this report after this one had read it: what both wrote stands in it from now on. */
@@ -89,7 +89,7 @@ export function takeOther(held: StudyReport, report: OpenReport): void {
   takeOver(held, report);
   if (held !== panel.shown) return;
   renderTemplateName();
-  reportEvents.emit('replaced', held.report);
+  reportEvents.emit('replaced');
   publishCurrent();
 }
 

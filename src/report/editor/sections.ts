@@ -109,7 +109,7 @@ export function showSections(): void {
 export function renderTemplateName(): void {
   const template = shownTemplate();
   ui.templateName.textContent = template ? templateLabel(template) : T(templateLabel(template));
-  reportEvents.emit('templateDrawn', template);
+  reportEvents.emit('templateDrawn');
 }
 
 export const reveal = (element: Element | undefined): void =>

@@ -16,7 +16,7 @@ function go(back: boolean): boolean {
   correctPassages(shown);
   shown.voice = noVoice();
   setActive(lastTold() ?? sectionWithCaret() ?? panel.active, { quiet: true, scroll: false, chosen: false });
-  reportEvents.emit('replaced', shown.report);
+  reportEvents.emit('replaced');
   return true;
 }
 

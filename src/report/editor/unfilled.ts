@@ -6,7 +6,7 @@
  */
 import { WORD_END, WORD_START } from '../../base/wordEdges.ts';
 import { resemblesFinding } from '../placing/normal.ts';
-import { type Choice, exactText, isChoice, isSlot, type Piece, tidyText } from './markup.ts';
+import { type Choice, exactText, isChoice, isPassage, isSlot, type Piece, tidyText } from './markup.ts';
 import { isFilled, type Slot, unitOf } from './slot.ts';
 
 export interface Settled {
@@ -21,15 +21,17 @@ const isHalfFilled = (piece: Piece) => isSlot(piece) && piece.vals.length > 0 &&
 const isOpenChoice = (piece: Piece): piece is Choice => isChoice(piece) && piece.chosen < 0;
 const isOpen = (piece: Piece) => isOpenSlot(piece) || isOpenChoice(piece);
 
-/** In the text that is cut, one letter stands for each field. */
+/** In the text that is cut, one letter stands for each field, as in the document. */
 const SLOT = '\ue000';
 const CHOICE = '\ue001';
 const DONE = '\ue002';
 
 export const FIELDS = SLOT + CHOICE + DONE;
 
-const letterOf = (piece: Piece) =>
-  typeof piece === 'string' ? piece : isOpenSlot(piece) ? SLOT : isOpenChoice(piece) ? CHOICE : DONE;
+function letterOf(piece: Piece): string {
+  if (typeof piece === 'string') return piece;
+  return isPassage(piece) ? piece.text : isOpenSlot(piece) ? SLOT : isOpenChoice(piece) ? CHOICE : DONE;
+}
 export const lettersOf = (pieces: readonly Piece[]): string => pieces.map(letterOf).join('');
 
 export type Range = [from: number, to: number];

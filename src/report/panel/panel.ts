@@ -7,6 +7,7 @@ import { redrawOthers, refreshUi } from '../../viewer/display/redraw.ts';
 import { monitorLink } from '../../viewer/workspace/monitors/monitorLink.ts';
 import type { ResultOrigin } from '../addToReport.ts';
 import { startAssistant } from '../assistant/assistant.ts';
+import { refreshCloud } from '../cloud/availability.ts';
 import { startDictation, stop as stopDictation, toggleDictation } from '../dictation/dictation.ts';
 import { dictation } from '../dictation/dictationState.ts';
 import { startChoices } from '../editor/answeredChoices.ts';
@@ -72,7 +73,7 @@ async function show(): Promise<void> {
     ui.root.hidden = false;
     showReport(null);
     place();
-    reportEvents.emit('panelShown');
+    void refreshCloud();
     refreshUi();
   }
   await render(hide);

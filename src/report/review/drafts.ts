@@ -1,6 +1,6 @@
 /** Drafts from free dictation in the report panel: their assembly, their review, and taking them in. */
 import './review.css';
-import { cloudEvents, refreshCloud } from '../cloud/availability.ts';
+import { cloudEvents } from '../cloud/availability.ts';
 import { change, documentEvents } from '../document/changes.ts';
 import { onPanelChange, refreshPanel, reportEvents } from '../editor/reportEvents.ts';
 import type { StudyReport } from '../editor/state.ts';
@@ -28,6 +28,5 @@ export function startDrafts(): void {
   // Once the report is shown as a whole.
   reportEvents.on('shown', () => queueMicrotask(tellDraft));
   documentEvents.on('written', noteWritten);
-  reportEvents.on('panelShown', () => void refreshCloud());
   cloudEvents.on('answered', refreshPanel);
 }

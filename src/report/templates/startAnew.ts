@@ -18,7 +18,7 @@ function replaceReport(report: OpenReport): void {
   });
   ui.sections.scrollTop = 0;
   renderTemplateName();
-  reportEvents.emit('replaced', panel.shown!.report);
+  reportEvents.emit('replaced');
 }
 
 export function shownHasWork(): boolean {
