@@ -22,7 +22,7 @@ import { norm } from './phrases.ts';
 import { type Denial, saidBesideResults } from './results.ts';
 import { type ConfirmedContent, knownSections, stockOf } from './sectionText.ts';
 import { toldTogether } from './toldTogether.ts';
-import { apart, FIELDS, leavingText, lettersOf, rangesOf, type Settled, settle } from './unfilled.ts';
+import { apart, FIELDS, leavingText, lettersOf, partsOf, rangesOf, type Settled, settle } from './unfilled.ts';
 
 export interface TemplateSentence extends Settled {
   /** With the white space after it. */
@@ -47,34 +47,24 @@ const DENIAL = new RegExp(
   'gi',
 );
 
-const notationOf = (pieces: readonly Piece[]) => tidyText(exactText(pieces, 'notation'));
-const ENDED = /[.!?]\s+$|\n\s*$/;
-const SENTENCE_START = /(?<=[.!?]\s+|\n\s*)(?=[^\sа-яё])/;
+const SENTENCE_START = /(?<=[.!?]\s+|\n\s*)(?=[^\sа-яё])/g;
 
-function cutIntoSentences(pieces: readonly Piece[]): Piece[][] {
-  const sentences: Piece[][] = [];
-  for (const piece of pieces.flatMap((one): Piece[] => (typeof one === 'string' ? one.split(SENTENCE_START) : [one]))) {
-    const last = sentences.at(-1);
-    if (last && !ENDED.test(exactText(last.slice(-1)))) last.push(piece);
-    else sentences.push([piece]);
-  }
-  return sentences;
+function cutIntoSentences(text: readonly Piece[]) {
+  const starts = rangesOf(lettersOf(text), SENTENCE_START).map(([from]) => from);
+  return [0, ...starts].flatMap((at, i) => {
+    const pieces = partsOf(text, at, starts[i]);
+    return pieces.length ? { at, pieces, notation: tidyText(exactText(pieces, 'notation')) } : [];
+  });
 }
 
-const sentencesOfStock = memoizeByText((text) => new Set(cutIntoSentences(piecesOfTemplate(text)).map(notationOf)));
-const sentencesIn = memoizeByText((markup) => {
-  let end = 0;
-  return cutIntoSentences(piecesOf(markup)).map((pieces) => {
-    const at = end;
-    end += lettersOf(pieces).length;
-    return { pieces, at, notation: notationOf(pieces) };
-  });
-});
+const sentencesOfStock = memoizeByText(
+  (text) => new Set(cutIntoSentences(piecesOfTemplate(text)).map(({ notation }) => notation)),
+);
 
 /** With what each sentence says beside the template's own text. */
 const settledBeside = memoizeByText((stock) =>
   memoizeByText((markup) =>
-    sentencesIn(markup).map((sentence) => {
+    cutIntoSentences(piecesOf(markup)).map((sentence) => {
       const settled = settle(sentence.pieces, stock);
       return { ...sentence, ...settled, text: leavingText({ ...sentence, ...settled }) };
     }),

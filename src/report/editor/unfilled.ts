@@ -168,7 +168,7 @@ const brackets = (text: string): Range[] =>
     return FIELD.test(inside) && !inside.includes(DONE);
   });
 
-function partsOf(sentence: readonly Piece[], from: number, to = Number.POSITIVE_INFINITY): Piece[] {
+export function partsOf(sentence: readonly Piece[], from: number, to = Number.POSITIVE_INFINITY): Piece[] {
   let end = 0;
   return sentence.flatMap((piece): Piece[] => {
     const start = end;
