@@ -84,7 +84,7 @@ function nodesOf(piece: Piece): Node[] {
 export const contentOf = (pieces: readonly Piece[]): Fragment => Fragment.from(pieces.flatMap(nodesOf));
 
 /** How many places a piece takes in the document. */
-export const sizeOf = (piece: Piece): number =>
+const sizeOf = (piece: Piece): number =>
   typeof piece === 'string' ? piece.length : isPassage(piece) ? piece.text.length : 1;
 
 /** With one letter for each place. */

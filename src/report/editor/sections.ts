@@ -12,7 +12,7 @@ import { panel, shownReport, shownTemplate } from './state.ts';
 import { drawStruck } from './struckText.ts';
 import { templateLabel } from './templateLabel.ts';
 
-export const sectionBlocks = (): HTMLElement[] =>
+const sectionBlocks = (): HTMLElement[] =>
   ([...ui.sections.children] as HTMLElement[]).filter(({ classList }) => classList.contains('rep-section'));
 
 export const sectionBlock = (index = panel.active): HTMLElement | undefined => sectionBlocks()[index];
