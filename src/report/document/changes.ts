@@ -127,17 +127,16 @@ function editable(report: OpenReport): OpenReport {
 }
 
 /**
- * Changes a report by its records: `edit` writes into a copy of them. Gives what `edit` answers. What is being typed into a field
- * beside the text, a section's title or the free dictation, is one step as in the text itself.
+ * Changes a report by its records: `edit` writes into a copy of them. What is being typed into a field beside the text, a
+ * section's title or the free dictation, is one step as in the text itself.
  */
-export function change<R>(held: StudyReport, edit: (report: OpenReport) => R, by?: By | 'typing'): R {
+export function change(held: StudyReport, edit: (report: OpenReport) => unknown, by?: By | 'typing'): void {
   const report = editable(recordsOf(held.state.doc));
-  const answer = edit(report);
+  edit(report);
   const { tr } = held.state;
   writeRecords(tr, report);
   if (by === 'typing') type(held, tr);
   else send(held, tr, by);
-  return answer;
 }
 
 /** Another window's text is no step of this one, and the steps before would bring back what stood there before it. */
