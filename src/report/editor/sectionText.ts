@@ -12,7 +12,7 @@ import { TITLES } from '../plainReport.ts';
 import { isMeasured, isPicked, piecesOf, textOf, tidyText } from './markup.ts';
 import type { OpenReport } from './openReport.ts';
 
-const lines = (...texts: string[]) => texts.filter(Boolean).join('\n');
+export const lines = (...texts: (string | undefined)[]): string => texts.filter((text) => text?.trim()).join('\n');
 
 /** What the template says in a section of this title; undefined where it has none. */
 export const stockOf = ({ t }: SectionHeading, template?: Pick<ReportTemplate, 'sections'>): string | undefined =>

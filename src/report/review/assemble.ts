@@ -14,6 +14,7 @@ import { noVoice } from '../editor/openReport.ts';
 import { isAtHand, panelStudy } from '../editor/panelStudy.ts';
 import { refreshPanel, reportEvents } from '../editor/reportEvents.ts';
 import { sectionBlock } from '../editor/sections.ts';
+import { lines } from '../editor/sectionText.ts';
 import { isSimple, panel, type StudyReport, shownTemplate } from '../editor/state.ts';
 import { confirm } from '../elements/dialogs.ts';
 import { tell } from '../elements/elements.ts';
@@ -24,7 +25,7 @@ import { conclude } from './conclusion.ts';
 import { continued } from './continued.ts';
 import { type DraftInput, draftInput, draftRequest } from './draftRequest.ts';
 import { assemblies, canAssemble, problems } from './draftState.ts';
-import { holdsText, lines } from './keptDraft.ts';
+import { holdsText } from './keptDraft.ts';
 import { mergeAnswer } from './merge.ts';
 
 /** Drafts of which the doctor was not told yet, by their first section: he may be with another patient when one comes. */

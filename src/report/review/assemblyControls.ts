@@ -1,5 +1,5 @@
 /** The dictation modes, the assemble button with its status line, and the stages of the simple window. */
-import { el } from '../../kit/dom.ts';
+import { button, el } from '../../kit/dom.ts';
 import { savePref } from '../../kit/preferences/preferences.ts';
 import { canUseCloud } from '../cloud/availability.ts';
 import { STAYS_HERE } from '../cloud/consent.ts';
@@ -8,7 +8,7 @@ import type { OpenReport } from '../editor/openReport.ts';
 import { reportEvents } from '../editor/reportEvents.ts';
 import { hasWork } from '../editor/sectionText.ts';
 import { isFree, isSimple, panel, SETTINGS, shownReport, shownTemplate } from '../editor/state.ts';
-import { button, isTypedInto, panelDocument, setLabel, ui } from '../elements/elements.ts';
+import { isTypedInto, panelDocument, setLabel, ui } from '../elements/elements.ts';
 import { assemble } from './assemble.ts';
 import { type DraftInput, draftInput } from './draftRequest.ts';
 import {
@@ -22,13 +22,23 @@ import {
   problems,
 } from './draftState.ts';
 
-const bySections = button(
+function modeButton(name: string, title: string, free: '0' | '1'): HTMLButtonElement {
+  const choose = () => {
+    savePref(SETTINGS.free, free);
+    reportEvents.emit('modeChanged');
+  };
+  return button(name, choose, { title });
+}
+
+const bySections = modeButton(
   'По разделам',
   'Каждая фраза сразу попадает в выбранный раздел описания. Работает на этом компьютере',
+  '0',
 );
-const freely = button(
+const freely = modeButton(
   'Черновик',
   'Quillora распределяет фразы по разделам на компьютере. По вашему выбору AI редактирует формулировки.',
+  '1',
 );
 const modes = el(
   'div',
@@ -38,7 +48,7 @@ const modes = el(
 );
 const label = el('span');
 const time = el('span', { className: 'rep-time' });
-const assembleButton = Object.assign(button('', '', 'rep-assemble'), { id: 'report-assemble' });
+const assembleButton = button('', () => assemble(), { id: 'report-assemble', className: 'button rep-assemble' });
 const status = el('p', { id: 'report-assembly', className: 'rep-assembly', role: 'status' });
 const controls = el('div', { className: 'rep-assembly-controls' }, modes, assembleButton);
 
@@ -96,22 +106,14 @@ export function drawAssemblyControls(): void {
   assembleButton.ariaBusy = String(assembling);
   assembleButton.disabled = !canAssemble(input);
   assembleButton.classList.toggle('primary', isFree() && Boolean(report?.raw.trim()));
-  controls.hidden = isSimple() && (assembling || isDictating() || !hasInput(input));
+  controls.hidden = isSimple() && assembleButton.disabled;
   setLabel(status, assembling ? buildHint() : ((report && problems.get(report)) ?? ''));
   status.classList.toggle('rep-problem', !assembling);
   drawAssemblyTime();
   drawStage(report, input);
 }
 
-function setDictationMode(free: boolean): void {
-  savePref(SETTINGS.free, free ? '1' : '0');
-  reportEvents.emit('modeChanged');
-}
-
 export function startAssemblyControls(): void {
   assembleButton.append(label, time);
-  assembleButton.addEventListener('click', () => void assemble());
-  bySections.addEventListener('click', () => setDictationMode(false));
-  freely.addEventListener('click', () => setDictationMode(true));
   ui.slots.aboveText.append(controls, status);
 }

@@ -5,11 +5,11 @@ import type { SeriesRecord, StudyRecord } from '../../base/records/series.ts';
 import { headingOf, type OpenReport, type Voice } from '../editor/openReport.ts';
 import { namesOfPatient } from '../editor/panelStudy.ts';
 import { filledText, judgeTemplate, readyTextLeaving } from '../editor/readyText.ts';
-import { enteredText, secPlain } from '../editor/sectionText.ts';
+import { enteredText, lines, secPlain } from '../editor/sectionText.ts';
 import { shownReport, templateById } from '../editor/state.ts';
 import { templateLabel } from '../editor/templateLabel.ts';
 import { TITLES } from '../plainReport.ts';
-import { lines, tail } from './keptDraft.ts';
+import { tail } from './keptDraft.ts';
 
 export interface DraftInput {
   text: string;
@@ -34,7 +34,8 @@ export function entered({ sections, tpl }: OpenReport, index: number): string {
 }
 
 /** What an assembly would take now: the words after the draft, the free dictation, or else the sections' text. */
-export function draftInput(report = shownReport()): DraftInput {
+export function draftInput(): DraftInput {
+  const report = shownReport();
   if (!report) return { text: '' };
   const { asm, raw } = report;
   const addition = tail(report);

@@ -12,8 +12,6 @@ import { readOnce } from '../document/schema.ts';
 import { draftWarn } from '../drafting/aiKb.ts';
 import { tidyText } from '../editor/markup.ts';
 
-export const lines = (...texts: (string | undefined)[]): string => texts.filter((text) => text?.trim()).join('\n');
-
 /** Nor does it leave an empty line. */
 export const withoutSentence = (text: string, sentence: string): string =>
   tidyText(text.replace(sentence, '').replace(/\n\s*\n/g, '\n'));

@@ -1,6 +1,6 @@
 /** The marks in a draft's text and in its source. They exist on the screen only, and never reach the report. */
 import type { DraftDoubt, KeptDraft } from '../../base/records/drafts.ts';
-import { low } from '../../base/wordEdges.ts';
+import { escapePattern, low } from '../../base/wordEdges.ts';
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
 import { conclusionRange } from '../drafting/aiKb.ts';
@@ -8,6 +8,7 @@ import type { OpenReport } from '../editor/openReport.ts';
 import { norm } from '../editor/phrases.ts';
 import { secPlain } from '../editor/sectionText.ts';
 import { templateById } from '../editor/state.ts';
+import { allMatches } from '../language/forms.ts';
 import { openDoubts, reviewOf, standingWhole } from './keptDraft.ts';
 
 /** A stretch of a text that stands out. */
@@ -27,9 +28,7 @@ const OFTEN_MISHEARD = /* no-i18n */ /^[rq]\d/i;
 /** A disc that protrudes by centimetres was most likely said in millimetres. */
 const DISC_LESION = /* no-i18n */ /грыж|экструзи|протрузи/i;
 
-/** Sentences at the even places, the white space between them at the odd ones. */
-const splitSentences = (text: string) => text.split(/((?<=[.!?])\s+|\s*\n\s*)/);
-const sentencesOf = (text: string) => splitSentences(text).filter((part) => part.trim());
+const SENTENCE = /\S.*?(?:[.!?](?=\s)|(?=\s*$))/gm;
 
 /** A mark that overlaps the one before it is shortened. */
 function withMarks(text: string, marks: Mark[]): (Node | string)[] {
@@ -48,7 +47,7 @@ function doubtMarks(sentence: string, doubts: DraftDoubt[]): Mark[] {
     const look = doubt.maybe
       ? { className: 'rep-check swap', title: `${T('Нажмите, чтобы заменить на')} «${doubt.maybe}»` }
       : { className: 'rep-check', title: `${T('Сверьте с диктовкой')}: «${doubt.heard}»` };
-    return sentencesOf(doubt.text).flatMap((part) => {
+    return allMatches(doubt.text, SENTENCE).flatMap((part) => {
       const start = sentence.search(standingWhole(part));
       return start < 0 ? [] : [{ start, end: start + part.length, look, doubt }];
     });
@@ -67,22 +66,18 @@ function wordMarks(sentence: string, isSpine: boolean, made: string[]): Mark[] {
 /** In a section's draft text new sentences, places to check, and words that nobody said stand out. */
 export function draftMarks(report: OpenReport, draft: KeptDraft, index: number, text: string): Mark[] {
   const section = report.sections[index]!;
-  const old = new Set(sentencesOf(secPlain(section)).map(norm));
+  const old = new Set(allMatches(secPlain(section), SENTENCE).map(norm));
   const doubts = openDoubts(draft).filter(({ to }) => to === index || section.k === 'concl');
   const made = reviewOf(draft).made?.map(low) ?? [];
   const isSpine = templateById(report.tpl)?.group === SPINE;
-  let end = 0;
-  return splitSentences(text).flatMap((part) => {
-    const at = end;
-    end += part.length;
-    if (!part.trim()) return [];
-    const isNew = !old.has(norm(part));
+  return [...text.matchAll(SENTENCE)].flatMap(({ 0: sentence, index: at }) => {
+    const isNew = !old.has(norm(sentence));
     // The doubts of an earlier checked answer stay marked when a local one was added to it.
     const marks = [
-      ...doubtMarks(part, doubts),
-      ...(draft.checked ? [] : wordMarks(part, isSpine, isNew ? made : [])),
+      ...doubtMarks(sentence, doubts),
+      ...(draft.checked ? [] : wordMarks(sentence, isSpine, isNew ? made : [])),
     ].map((mark) => ({ ...mark, start: at + mark.start, end: at + mark.end }));
-    return isNew ? [{ start: at, end, look: { className: 'rep-new' } }, ...marks] : marks;
+    return isNew ? [{ start: at, end: at + sentence.length, look: { className: 'rep-new' } }, ...marks] : marks;
   });
 }
 
@@ -93,25 +88,20 @@ export const markedOffer = (report: OpenReport, draft: KeptDraft, index: number,
     draftMarks(report, draft, index, text).filter(({ look }) => look.className !== 'rep-new'),
   );
 
-function dictatedConclusions(text: string, { speechParts, base }: KeptDraft): { start: number; end: number }[] {
-  let from = 0;
-  return (speechParts.length ? speechParts : [text]).flatMap((part) => {
-    const at = text.indexOf(part, from);
-    if (at < 0) return [];
-    from = at + part.length;
-    const range = conclusionRange(part, base);
-    return range ? [{ start: at + range.start, end: at + range.end }] : [];
-  });
-}
-
 /** The source text, with the phrases of the description whose meaning may have changed. */
 export function markedSource(text: string, draft: KeptDraft): (Node | string)[] {
-  const phrases = new Set(reviewOf(draft).review);
-  const conclusions = phrases.size ? dictatedConclusions(text, draft) : [];
-  const marks: Mark[] = [];
-  for (const phrase of phrases)
-    for (let at = text.indexOf(phrase); at >= 0; at = text.indexOf(phrase, at + phrase.length))
-      if (!conclusions.some(({ start, end }) => at >= start && at < end))
-        marks.push({ start: at, end: at + phrase.length, look: { className: 'rep-compare' } });
+  const { review = [] } = reviewOf(draft);
+  // With blanks for what was said as a conclusion.
+  const described = (review.length ? draft.speechParts : []).reduce((rest, part) => {
+    const { start = 0, end = 0 } = conclusionRange(part, draft.base) ?? {};
+    return rest.replace(part.slice(start, end), (said) => ' '.repeat(said.length));
+  }, text);
+  const marks = review.flatMap((phrase) =>
+    Array.from(described.matchAll(new RegExp(escapePattern(phrase), 'g')), ({ index }) => ({
+      start: index,
+      end: index + phrase.length,
+      look: { className: 'rep-compare' },
+    })),
+  );
   return withMarks(text, marks);
 }

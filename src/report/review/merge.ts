@@ -1,17 +1,17 @@
 /** An answer of the main process becomes the draft under review, or extends it. */
-import type { AssembledDraft, KeptDraft, SectionTexts } from '../../base/records/drafts.ts';
+import type { AssembledDraft, KeptDraft } from '../../base/records/drafts.ts';
 import { conclusionIndex } from '../drafting/sections.ts';
 import { tidyText } from '../editor/markup.ts';
 import type { OpenReport } from '../editor/openReport.ts';
 import { readKeptDraft } from '../editor/savedDraft.ts';
-import { secPlain } from '../editor/sectionText.ts';
+import { lines, secPlain } from '../editor/sectionText.ts';
 import { templateById } from '../editor/state.ts';
 import { asPhrase, distinct, dPlain, sentencesOf } from '../language/forms.ts';
 import { saysNormal } from '../placing/normal.ts';
 import { deniesSame } from '../placing/words.ts';
 import { impressionSource, putConclusion } from './conclusion.ts';
 import { type DraftInput, draftSections } from './draftRequest.ts';
-import { lines, reviewOf, withoutSentence } from './keptDraft.ts';
+import { reviewOf, withoutSentence } from './keptDraft.ts';
 
 const includesLines = (text: string, part: string) => `\n${text}\n`.includes(`\n${part}\n`);
 
@@ -40,17 +40,6 @@ function settleConclusion(
     draft.secs[at] = includesLines(previous, fresh) ? previous : lines(previous, fresh);
 }
 
-/** An addition keeps what the doctor had typed, and that stays his own. */
-const madeTexts = (secs: SectionTexts, kept: KeptDraft): SectionTexts =>
-  Object.fromEntries(
-    Object.entries(secs).map(([index, text]) => {
-      const [earlier, made] = [kept.secs[+index], kept.made?.[+index]];
-      if (earlier === undefined || made === undefined || made === earlier) return [index, text];
-      const known = sentencesOf(earlier);
-      return [index, lines(made, ...sentencesOf(text).filter((sentence) => !known.includes(sentence)))];
-    }),
-  );
-
 /** What the doctor dictated once more stands there already. */
 function withoutRepeats(text: string, earlier: string): string {
   if (!earlier || !text.startsWith(earlier)) return text;
@@ -60,13 +49,8 @@ function withoutRepeats(text: string, earlier: string): string {
   return repeated.length ? earlier + added.replace(/\s*\n\s*/g, '\n') : text;
 }
 
-/**
- * What the doctor says later takes the place of a norm that can't stand beside it. `earlier` holds what he had said in each
- * section before the draft was made or extended.
- */
-function replaceContradicted(draft: KeptDraft, conclusion: number, earlier: readonly string[]): void {
-  const said = earlier.map(sentencesOf);
-  const added = said.map((old, at) => sentencesOf(draft.secs[at] ?? '').filter((text) => !old.includes(text)));
+/** What the doctor says later takes the place of a norm that can't stand beside it. Both lists are by section. */
+function replaceContradicted(draft: KeptDraft, conclusion: number, before: string[][], added: string[][]): void {
   const found = added.flat().find((text) => !saysNormal(text));
   /** What takes the place of a sentence. */
   function insteadOf(was: string, at: number): string | undefined {
@@ -74,7 +58,7 @@ function replaceContradicted(draft: KeptDraft, conclusion: number, earlier: read
     const same = added[at]!.find((text) => ` ${dPlain(text)} `.includes(` ${dPlain(was)} `));
     return same ?? (saysNormal(was) ? found : undefined);
   }
-  for (const [at, sentences] of said.entries())
+  for (const [at, sentences] of before.entries())
     for (const was of sentences) {
       const now = insteadOf(was, at);
       if (!now || !draft.secs[at]?.includes(was)) continue;
@@ -132,12 +116,15 @@ export function mergeAnswer(report: OpenReport, answer: AssembledDraft, input: D
     rawBase: raw,
     speechParts: [...(kept.speechParts.length ? kept.speechParts : [kept.said]), selected].filter(Boolean),
   };
-  if (!fromSections) {
-    settleConclusion(report, draft, answer, kept, earlier[conclusion] ?? '');
-    replaceContradicted(draft, conclusion, earlier);
-  }
+  if (!fromSections) settleConclusion(report, draft, answer, kept, earlier[conclusion] ?? '');
+  const before = earlier.map(sentencesOf);
+  const added = before.map((old, i) => sentencesOf(draft.secs[i] ?? '').filter((text) => !old.includes(text)));
+  if (!fromSections) replaceContradicted(draft, conclusion, before, added);
   draft.attention = distinct(draft.attention);
-  draft.made = madeTexts(draft.secs, kept);
+  // What the doctor had typed into the draft stays his own.
+  draft.made = { ...draft.secs };
+  for (const [i, made] of Object.entries(kept.made ?? {}))
+    if (made !== (kept.secs[+i] ?? made)) draft.made[+i] = lines(made, ...added[+i]!);
   // The answer was compared while the replaced sentences still stood beside the new ones.
   if (answer.warn && draft.replaced.length === kept.replaced.length) {
     const { meaning, review, routes } = answer.warn;

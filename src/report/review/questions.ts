@@ -13,12 +13,10 @@ import { type DraftAction, isAssembling } from './draftState.ts';
 import { holdsText, openDoubts, reviewOf, tail } from './keptDraft.ts';
 
 interface Question {
-  /** `words`: something that was said would stay behind. */
-  about: 'words' | 'conclusion' | 'draft' | 'correction' | 'template';
+  /** `words`: something that was said would stay behind. Where that is all there is, no second press answers it. */
+  about: 'all' | 'words' | 'conclusion' | 'draft' | 'correction' | 'template';
   /** Beside what else is open then: the second press answers all of it. */
   sentences: string[];
-  /** No second press answers it. */
-  final?: true;
 }
 
 /** What the doctor was asked about a report as it stands, and the description that its conclusion doesn't know. */
@@ -62,20 +60,19 @@ function staysBehind(held: StudyReport, accepting: boolean): string {
   const { report } = held;
   const { asm: draft, raw, voiceConflicts } = report;
   if (!draft) return raw.trim() && !settled.get(held)?.includes(raw) ? NOT_ASSEMBLED : '';
-  if (accepting) {
-    if (voiceConflicts.length) return COMPARE_FIRST;
-    if (draft.unclear.length)
-      return 'Фразы без раздела останутся в «Надиктовано». Проверьте описание и нажмите ещё раз, чтобы продолжить без них.';
-    return tail(report) ? NOT_ASSEMBLED : '';
-  }
-  if (voiceConflicts.length || draft.unclear.length || tail(report))
+  const isWaiting = voiceConflicts.length + draft.unclear.length > 0 || Boolean(tail(report));
+  if (!accepting && isWaiting)
     return 'Черновик и фразы без раздела останутся в окне описания. Нажмите ещё раз, чтобы продолжить без них.';
-  return holdsText(draft)
-    ? 'Черновик останется в окне описания. Примите его или нажмите ещё раз, чтобы продолжить без него.'
-    : '';
+  if (!accepting && holdsText(draft))
+    return 'Черновик останется в окне описания. Примите его или нажмите ещё раз, чтобы продолжить без него.';
+  if (voiceConflicts.length) return COMPARE_FIRST;
+  if (draft.unclear.length)
+    return 'Фразы без раздела останутся в «Надиктовано». Проверьте описание и нажмите ещё раз, чтобы продолжить без них.';
+  return isWaiting ? NOT_ASSEMBLED : '';
 }
 
 const WHY_HELD: Record<Question['about'], string> = {
+  all: 'Часть сказанного не вошла в описание.',
   words: 'Часть сказанного не вошла в описание.',
   conclusion: STALE,
   draft: 'Черновик ещё не сверен с диктовкой.',
@@ -94,22 +91,19 @@ export function questionBefore(held: StudyReport, action: DraftAction): Question
   const { report } = held;
   const { asm: draft, voiceConflicts } = report;
   const taken = takenAlong(report, action);
+  const ask = (about: Question['about'], ...sentences: string[]): Question => ({ about, sentences });
   if (draft && !holdsText(draft) && draft.unclear.length + voiceConflicts.length > 0)
-    return {
-      about: 'words',
-      sentences: ['Выберите раздел хотя бы для одной фразы или нажмите «Вернуть как было».'],
-      final: true,
-    };
+    return ask('all', 'Выберите раздел хотя бы для одной фразы или нажмите «Вернуть как было».');
   const behind = staysBehind(held, taken !== null);
-  if (behind) return { about: 'words', sentences: [behind] };
-  if (taken && needsReview(taken, action)) return { about: 'draft', sentences: [COMPARE_FIRST] };
-  if (impressionChanged(report, taken))
-    return { about: 'conclusion', sentences: ['Чтобы продолжить, нажмите ещё раз.'] };
+  if (behind) return ask('words', behind);
+  if (taken && needsReview(taken, action)) return ask('draft', COMPARE_FIRST);
+  if (impressionChanged(report, taken)) return ask('conclusion', 'Чтобы продолжить, нажмите ещё раз.');
   const corrections = correctionsIn(report, taken);
   if (corrections && !settled.get(held)?.includes(corrections))
-    return {
-      about: 'correction',
-      sentences: ['В тексте осталась поправка. Исправьте её или нажмите ещё раз, чтобы оставить:', `«${corrections}»`],
-    };
-  return action !== 'accept' && templateDoubts().length ? { about: 'template', sentences: [] } : null;
+    return ask(
+      'correction',
+      'В тексте осталась поправка. Исправьте её или нажмите ещё раз, чтобы оставить:',
+      `«${corrections}»`,
+    );
+  return action !== 'accept' && templateDoubts().length ? ask('template') : null;
 }

@@ -6,7 +6,8 @@ import { conclusionIndex } from '../drafting/sections.ts';
 import { unfinishedTemplate } from '../editor/leaving.ts';
 import { htmlOf } from '../editor/markup.ts';
 import type { OpenReport } from '../editor/openReport.ts';
-import { sectionBlock } from '../editor/sections.ts';
+import { reveal, sectionBlock } from '../editor/sections.ts';
+import { lines } from '../editor/sectionText.ts';
 import { panel, shownReport } from '../editor/state.ts';
 import { panelDocument } from '../elements/elements.ts';
 import { openReportMenu } from '../elements/menu.ts';
@@ -17,12 +18,12 @@ import { assemble } from './assemble.ts';
 import { conclude, noteEdit, putConclusion } from './conclusion.ts';
 import { entered } from './draftRequest.ts';
 import { isAssembling } from './draftState.ts';
-import { lines, swapVariant } from './keptDraft.ts';
+import { swapVariant } from './keptDraft.ts';
 
 /** The doctor looks there next. */
 function lookAt(section: number): void {
   typeInto(section, 'draft');
-  sectionBlock(section)?.querySelector('.rep-draft-editor')?.scrollIntoView({ block: 'nearest' });
+  reveal(sectionBlock(section));
 }
 
 /** Changes the draft under review. */

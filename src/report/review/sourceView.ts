@@ -3,16 +3,12 @@ import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
 import { shownReport } from '../editor/state.ts';
 import { setLabel, ui } from '../elements/elements.ts';
-import { reviewOf } from './keptDraft.ts';
 import { markedSource } from './marks.ts';
 
 const title = el('h3', { className: 'rep-column-title' });
 const source = el('div', { id: 'report-source', className: 'rep-source no-i18n', tabIndex: 0 });
 /** Above the sections. */
 export const draftTitle = el('h3', { className: 'rep-column-title' }, 'Черновик по разделам');
-
-/** What is drawn, so that a redraw after each keystroke leaves the scroll position and the selection alone. */
-let drawn = '';
 
 export function drawOriginal(): void {
   const draft = shownReport()?.asm;
@@ -26,10 +22,10 @@ export function drawOriginal(): void {
   setLabel(title, draft.said && draft.said === draft.rawBase ? 'Исходная диктовка' : 'Исходный текст');
 
   const text = draft.said || draft.rawBase || T('Исходный текст не сохранён.');
-  const look = JSON.stringify([text, reviewOf(draft).review, draft.speechParts.map(({ length }) => length)]);
-  if (look === drawn) return;
+  const marked = el('div', {}, ...markedSource(text, draft));
+  // A redraw after each keystroke leaves the scroll position and the selection alone.
+  if (marked.innerHTML === source.innerHTML) return;
   const top = text === source.textContent ? column.scrollTop : 0;
-  source.replaceChildren(...markedSource(text, draft));
+  source.replaceChildren(...marked.childNodes);
   column.scrollTop = top;
-  drawn = look;
 }

@@ -6,12 +6,13 @@ import { letTemplateGo, revealDoubt, templateDoubts, withDraftText } from '../ed
 import { noVoice, type OpenReport } from '../editor/openReport.ts';
 import { refreshPanel } from '../editor/reportEvents.ts';
 import { publishCurrent } from '../editor/saving.ts';
+import { lines } from '../editor/sectionText.ts';
 import { panel } from '../editor/state.ts';
 import { tell, ui } from '../elements/elements.ts';
 import { noteWordWarning } from '../word/openInWord.ts';
 import { impressionChanged, impressionSource, STALE } from './conclusion.ts';
 import { assemblies, type DraftAction, isAssembling } from './draftState.ts';
-import { lines, tail } from './keptDraft.ts';
+import { tail } from './keptDraft.ts';
 import { asked, correctionsIn, questionBefore, settled, takenAlong } from './questions.ts';
 
 const CONFIRMATION_HOLDS_MS = 8000;
@@ -58,9 +59,9 @@ export function takeDraft(action: DraftAction): boolean {
   const last = asked.get(report);
   const isAnswered =
     last?.action === action && last.described === described && Date.now() - last.at <= CONFIRMATION_HOLDS_MS;
-  if (question && (question.final || !isAnswered)) {
+  if (question && (question.about === 'all' || !isAnswered)) {
     const others = [described && STALE, ...(action === 'accept' ? [] : templateDoubts())];
-    const sentences = [...(question.final ? [] : others), ...question.sentences].filter(Boolean);
+    const sentences = [...(question.about === 'all' ? [] : others), ...question.sentences].filter(Boolean);
     asked.set(report, { action, described, at: Date.now(), sentences });
     refreshPanel();
     ui.root.querySelector('.rep-notes')?.scrollIntoView({ block: 'start' });
