@@ -136,3 +136,25 @@ test('each place has a finding of its own, and what is said of another organ goe
   expect(report).toContain('Крестцовый отдел: Крестец без особенностей');
   expect(report).toContain('Сегмент L1-L2: Протрузия L1-L2 1 мм.');
 });
+
+test('a finding without a card leaves the open one for the conclusion, and stands in its own section', async () => {
+  const relay = await localServer((_question, response) => response.end('{}'));
+  vi.stubEnv('OSTV_RELAY_URL', relay.url);
+  const viewer = await startViewer({ description: 'abdomen', series: [{ rows: 8 }] });
+  await viewer.run(async ({ Report }) => {
+    Object.assign(localStorage, { osr_report_simple: '0', osr_report_side: '1' });
+    await Report.toggle(true);
+  });
+  await viewer.shows('#report-assist', 'Брюшная полость');
+  const said = ['печень в четвёртом сегменте киста 6 мм', 'рядом в пятом гемангиома 13 мм', 'стоп, сотри это'];
+  for (const phrase of said) await say(viewer, phrase);
+  expect(await text(viewer)).not.toContain('гемангиома');
+  for (const phrase of ['рядом в пятом гемангиома 14 мм', 'перейди к почкам', 'слева камень 5 мм', 'заключение'])
+    await say(viewer, phrase);
+  await viewer.shows('#status', 'заключение предложено');
+  expect(await text(viewer)).toMatch(/Печень: .*киста 6 мм[\s\S]*гемангиома 14 мм[\s\S]*Почки: Слева камень 5 мм/);
+  const offered = await viewer.run(
+    () => document.querySelector('#report-sections .rep-offered[title*="принимает"]')?.textContent,
+  );
+  for (const finding of [/киста печени/i, /гемангиома 14 мм/, /камень 5 мм/]) expect(offered).toMatch(finding);
+});

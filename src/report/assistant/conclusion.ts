@@ -4,6 +4,7 @@ import type { KbConditional, KbPathology } from '../../base/records/knowledgeBas
 import { low } from '../../base/wordEdges.ts';
 import { facts } from '../drafting/pieces/facts.ts';
 import { allMatches, distinct, sentencesOf } from '../language/forms.ts';
+import { tellsOfFinding } from '../placing/normal.ts';
 import type { AssistChoices } from './choices.ts';
 import { fmt, sizeFull, withUnit } from './compose.ts';
 import { applies, givenSizes, SIZE, typicalOption } from './conditions.ts';
@@ -38,11 +39,16 @@ function sizesOf({ measure }: KbPathology, choices: AssistChoices): string {
   return ` (${say === 'размер' ? text : `${say} ${text}`})`;
 }
 
+/** «Рядом гемангиома 13 мм» is another finding, though the card has taken it. */
+const saidBeside = ({ free }: AssistChoices): string[] =>
+  free.flatMap(({ t, ok }) => (ok && /^рядом/i.test(t) && tellsOfFinding(t) ? t : []));
+
 /** The same, with the finding's own side and size where that leaves them out. */
 export function concluded(pathology: KbPathology, choices: AssistChoices): { text: string; rec: string } {
   const { text, rec } = conclusion(pathology, choices);
   const side = facts(text).side.length ? '' : sideOf(pathology, choices);
-  return { text: text.replace(/(?=[.!?]$)/, side + sizesOf(pathology, choices)), rec };
+  const own = text.replace(/(?=[.!?]$)/, side + sizesOf(pathology, choices));
+  return { text: [own, ...saidBeside(choices)].join(' ').trim(), rec };
 }
 
 export interface Reminder {

@@ -8,7 +8,7 @@ import { low, wholeWord } from '../../base/wordEdges.ts';
 import { dWords, sentencesOf } from '../language/forms.ts';
 import { isFormOf } from '../language/nearWords.ts';
 import { leadingMark, PARAGRAPH } from '../language/spokenMarks.ts';
-import { isFinding, isStructure } from '../placing/learned.ts';
+import { isFinding, isNoun, isStructure } from '../placing/learned.ts';
 import { remarksOf } from '../placing/remarks.ts';
 import { isNamedIn } from '../placing/reportSubjects.ts';
 import { isAdjective, isPreposition, OF_PLACE } from '../placing/wordForms.ts';
@@ -74,13 +74,13 @@ const WHOLE = patterns.map(
 );
 /** «Так, стоп», «ой, отмени, пожалуйста» */
 const BESIDE =
-  '(?:ну|так|вот|э+|ой|вс[её]|давай(?:те)?|теперь|ладно|хорошо|значит|итак|пожалуйста|спасибо|можно|подожди)';
+  '(?:ну|так|вот|э+|ой|вс[её]|давай(?:те)?|теперь|ладно|хорошо|значит|итак|пожалуйста|спасибо|можно|подожди|пишу|запиши)';
 const BESIDE_BEFORE = new RegExp(`^(?:[\\s,.;]*${wholeWord(BESIDE).source})+`, 'i');
 const BESIDE_BEHIND = new RegExp(`(?:${wholeWord(BESIDE).source}[\\s,.;]*)+$`, 'i');
 const withoutTalk = (text: string): string => text.replace(BESIDE_BEFORE, '').replace(BESIDE_BEHIND, '');
 /** «Нет, стоп, не то, отмени» denies nothing, unlike «жидкости нет, отмени». */
 const ONLY_TALK = new RegExp(
-  `^(?:[\\s,.;]*${wholeWord(`${BESIDE}|стоп|нет|не|то|это|неверно|неправильно|и|его|е[её]`).source})+[\\s,.;]*$`,
+  `^(?:[\\s,.;]*${wholeWord(`${BESIDE}|стоп|нет|не|то|это|неверно|неправильно|и|его|е[её]|назад|надо`).source})+[\\s,.;]*$`,
   'i',
 );
 
@@ -145,7 +145,8 @@ function awaitsMore(before: string): boolean {
 const isDescriptive = (word: string): boolean => isStructure(word) || isFinding(word) || isAdjective(word);
 /** «Печень» by itself names the organ: only «вставь печень» calls the autotext of that name. */
 const isDescription = (phrase: string): boolean => dWords(phrase).every(isDescriptive);
-const tellsOfImages = (phrase: string): boolean => /\d/.test(phrase) || dWords(withoutTalk(phrase)).some(isDescriptive);
+const tellsOfImages = (phrase: string): boolean =>
+  /\d/.test(phrase) || dWords(withoutTalk(phrase)).some((word) => isDescriptive(word) || isNoun(word));
 
 interface Cut {
   start: number;
@@ -249,6 +250,8 @@ export function heardIn(said: string, around: Around): Heard[] {
   const wordsFrom = (from: Cut | undefined, to: Cut | undefined): Heard[] => {
     const piece = told.slice(from?.end, to?.start);
     if ((from?.part.length || to?.part.length) && ONLY_TALK.test(piece)) return [];
+    const order = from || to ? commandOf(norm(piece)) : undefined;
+    if (order) return [{ command: order, said: piece.trim() }];
     if (OF_DOCTOR.test(low(piece)) && !tellsOfImages(piece)) return [{ said: piece.trim() }];
     const spoken = withoutTalk(piece);
     const isWhole = piece === phrase && !leadingMark(spoken);

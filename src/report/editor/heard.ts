@@ -212,7 +212,7 @@ function obey(command: VoiceCommand, said: string): void {
   if (isAssistantOn() && !isFree() && obeyAssistant(command)) return;
   const act = (isFree() ? IN_FREE : ACTIONS)[command];
   act?.(said);
-  if (command === 'next' && !/раздел/i.test(said)) panel.chosen = 'onward';
+  if (command === 'next') panel.chosen = 'onward';
   // «Дальше» only ends what was said before, but who asks for another section expects to be there.
   if (!act || (isFree() && /раздел|назад/i.test(said))) notUnderstood(said);
 }

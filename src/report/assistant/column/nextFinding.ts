@@ -113,10 +113,16 @@ function isOfAnotherOrgan(finding: Finding, phrase: string): boolean {
   );
 }
 
-/** «Левая почка» after a cyst of the right one: the organ of the other side, while «слева» alone corrects the cyst's. */
+/**
+ * «Левая почка» after a cyst of the right one, and «левый без кист»: the organ of the other side, while «слева» alone corrects
+ * the cyst's.
+ */
 function turnsToOtherSide({ pathology, choices }: Finding, phrase: string): boolean {
   const { set } = kwParse(pathology, phrase);
-  return liesApart(pathology, choices, set) && wordsOf(phrase).some(isStructure);
+  const saysOnlyPlace = Object.keys(set).length > 0 && onlyPlaces(pathology, phrase);
+  return (
+    (saysOnlyPlace && isNormal(phrase)) || (liesApart(pathology, choices, set) && wordsOf(phrase).some(isStructure))
+  );
 }
 
 /** «В шестом сегменте», «L4-L5» */
@@ -145,9 +151,13 @@ function measuresOrgan({ pathology }: Finding, phrase: string): boolean {
   return isStructure(first) && !isOwn && !D_GLUE.test(first) && kwParse(pathology, phrase).size !== null;
 }
 
+/** «Левая почка» beside a protrusion, whose card knows no kidneys */
+const namesOtherOrgan = ({ region, pathology }: Finding, phrase: string): boolean =>
+  namesPlace(phrase) && lostWords(pathology, region, normalize(phrase)).some(isStructure);
+
 export const speaksOfAnother = (finding: Finding, phrase: string): boolean =>
   correctedWords(phrase) === phrase &&
-  [isNextOfKind, turnsToOtherSide, isOtherFinding, isOfAnotherOrgan, measuresOrgan].some((isIt) =>
+  [isNextOfKind, turnsToOtherSide, isOtherFinding, namesOtherOrgan, isOfAnotherOrgan, measuresOrgan].some((isIt) =>
     isIt(finding, phrase),
   );
 
@@ -193,9 +203,14 @@ export function goesOnAside(finding: Finding, phrase: string): boolean {
   return isNormal(phrase) || (!isAnswer && !openedBy(region, phrase, aside.at));
 }
 
-/** Whether a phrase that speaks of something else has no card of its own. */
+/** «На L5-S1 3 мм» need not say again what the finding before it was called; «стеноз канала L5-S1» is none of its kind. */
+export const opensNext = ({ region, pathology }: Finding, phrase: string): boolean =>
+  (isNamed(pathology, phrase) || onlyPlaces(pathology, phrase)) &&
+  !lostWords(pathology, region, normalize(phrase)).length;
+
+/** Whether a phrase that speaks of something else has no card of its own. The open one stays for the conclusion then. */
 export function isAside(finding: Finding, phrase: string): boolean {
-  const isNext = isNextOfKind(finding, phrase) && !isOtherFinding(finding, phrase);
+  const isNext = isNextOfKind(finding, phrase) && opensNext(finding, phrase);
   if (!isNormal(phrase) && (isNext || openedBy(finding.region, phrase) !== null)) return false;
   const says = isNormal(phrase) ? 'normal' : namesPlace(phrase) ? 'place' : 'finding';
   aside = { of: finding.draft.at, at: sectionOf(phrase, sectionFor(namesOf(finding))), says };

@@ -5,7 +5,7 @@ import type { ReportMeasure } from '../../../base/records/report.ts';
 import { T } from '../../../i18n/language.ts';
 import { asOneStep } from '../../document/changes.ts';
 import type { VoiceCommand } from '../../editor/commands.ts';
-import { endRun, intoSections, turnTo } from '../../editor/dictatedSections.ts';
+import { endRun, intoSections, outOfSections, sectionOf, turnTo } from '../../editor/dictatedSections.ts';
 import type { Measured } from '../../editor/followMeasurements.ts';
 import { sectionNamed } from '../../editor/phrases.ts';
 import { sectionFor, setActive } from '../../editor/sections.ts';
@@ -21,6 +21,7 @@ import { chosenOptions } from '../choices.ts';
 import { fmt, withUnit } from '../compose.ts';
 import { kwParse } from '../kwParse.ts';
 import { findPathology, lostWords } from '../naming.ts';
+import { onlySize } from '../phraseSizes.ts';
 import {
   addAction,
   assistant,
@@ -48,6 +49,7 @@ import {
   namesPlace,
   onlyPlaces,
   openedBy,
+  opensNext,
   readOpening,
   sectionElsewhere,
   speaksOfAnother,
@@ -96,6 +98,34 @@ const saysConclusion = (phrase: string): boolean =>
 const commandsIn = (phrase: string): PhraseReading['commands'] =>
   /заключени/.test(plain(phrase)) && !saysConclusion(phrase) ? ['conclusion'] : [];
 
+/** «Отверстие слева сужено», said of the segment before it. */
+function levelOf({ signs }: KbPathology, phrase: string): Record<string, number> {
+  const title = shownReport()!.sections[sectionOf(phrase, panel.active)]?.t;
+  const levels = signs.find(({ id }) => id === 'level')?.options ?? [];
+  const level = levels.findIndex(({ c }) => title === `Сегмент ${c}`);
+  return level < 0 ? {} : { level };
+}
+
+/** The last phrase, and what was said before it: a phrase, or the title of the section that the doctor has turned to. */
+let heard = { of: panel.shown, now: '', before: '' };
+
+/** «Сегмент L4-L5» before «протрузия 4 мм», «справа в среднем сегменте» before «киста 21 мм» */
+function placeSaidBefore(pathology: KbPathology): Record<string, number> {
+  const place = heard.before;
+  const lost = lostWords(pathology, assistant.region!, normalize(place)).filter(
+    (word) => !/^(?:так|ну|вот|сегмент.*|отдел.*)$/.test(word),
+  );
+  return onlyPlaces(pathology, place) && !lost.length && !isNamed(pathology, place)
+    ? kwParse(pathology, place).set
+    : {};
+}
+
+/** What opens a pathology's card, with the place that was said before. */
+function readFirst(pathology: KbPathology, phrase: string): Said {
+  const reading = readOpening(pathology, phrase);
+  return { ...reading, set: { ...levelOf(pathology, phrase), ...placeSaidBefore(pathology), ...reading.set } };
+}
+
 function readHere(finding: Finding, phrase: string, corrects: boolean): PhraseReading {
   const { region, pathology } = finding;
   const here = readAnswer(finding, phrase, corrects);
@@ -105,7 +135,7 @@ function readHere(finding: Finding, phrase: string, corrects: boolean): PhraseRe
     : null;
   const other = region.pathologies.find((one) => one.id === id && one !== pathology);
   // Option numbers mean something only for the pathology that they were read for.
-  const { set, size, sizeAt } = other ? readOpening(other, phrase) : here;
+  const { set, size, sizeAt } = other ? readFirst(other, phrase) : here;
   const commands = commandsIn(phrase);
   const lost = (words: string) => lostWords(other ?? pathology, region, normalize(words));
   // «Очаг в лёгком» said beside a finding of the liver is no answer about that.
@@ -114,7 +144,9 @@ function readHere(finding: Finding, phrase: string, corrects: boolean): PhraseRe
   const understood = other || size || sizeAt || commands.length || Object.keys(set).length;
   // What the card has no item for stays in the doctor's words: «контуры неровные, с кальцинатами».
   const isTaken = commands.length > 0 || (sideIn(phrase) && Object.keys(set).length > 0);
-  const beside = isTaken ? [] : phrase.split(/[,;]\s+/).filter((clause) => lost(clause).length);
+  // «Просвет сужен до 1,5 мм» isn't the length that the card asks for.
+  const isOther = (clause: string) => !other && !size && !sizeAt && onlySize(pathology, clause) !== null;
+  const beside = isTaken ? [] : phrase.split(/[,;]\s+/).filter((clause) => lost(clause).length || isOther(clause));
   return { pathology: other?.id ?? null, set, size, sizeAt, commands, free: understood ? beside : [phrase] };
 }
 
@@ -125,6 +157,10 @@ function optionsAndSizes({ signs, measure }: KbPathology, { set, size, sizeAt }:
   const named = Object.entries(sizeAt ?? {}).map(([slot, value]) => `${slots[Number(slot)]}: ${fmt(value)} ${unit}`);
   return [...options, ...named, ...(size ? [`${say}: ${size.map(fmt).join(' × ')} ${unit}`] : [])];
 }
+
+/** «Следующий раздел» is the one behind it, and «киста» another of its kind. */
+const turnToFinding = (): void =>
+  setActive(sectionFor(namesOf(current()!)), { quiet: true, scroll: false, chosen: false });
 
 /** Gives the entry that it made. */
 function takeReading(text: string, reading: PhraseReading): string {
@@ -142,7 +178,9 @@ function takeReading(text: string, reading: PhraseReading): string {
   ].filter(Boolean);
   const got = parts.join('; ');
   tell(got ? `Помощник понял: ${got}` : 'Помощник не разобрал фразу. Скажите иначе или выберите в списке');
-  return got && addAction({ k: 'say', text, ...said, free, own: true, concl, short: false }, got);
+  const entry = got && addAction({ k: 'say', text, ...said, free, own: true, concl, short: false }, got);
+  if (switches) turnToFinding();
+  return entry;
 }
 
 async function askModel(finding: Finding, phrase: string) {
@@ -171,9 +209,6 @@ async function askForWording(finding: Finding, entry: string, phrase: string): P
       tell(free.length ? 'Нейросеть предлагает свою запись ваших слов: щелчок принимает её' : `Помощник понял: ${got}`);
   }
 }
-
-/** The last phrase, and what was said before it: a phrase, or the title of the section that the doctor has turned to. */
-let heard = { of: panel.shown, now: '', before: '' };
 
 /** The commands that are for the open finding. The others mean the section that it stands in. */
 export function obey(command: VoiceCommand): boolean {
@@ -244,7 +279,7 @@ function takePhrase(phrase: string): boolean {
   if (!isRequest && (goesOnAside(finding, phrase) || takePlaceBack(finding, phrase))) return false;
   if (!isRequest && speaksOfAnother(finding, phrase)) {
     if (isAside(finding, phrase)) return false;
-    if (settle(true)) return openNext(finding, phrase);
+    if (settle(true)) return opensNext(finding, phrase) && openWith(finding.pathology.id, phrase);
   }
   endAside();
   const said = withCorrectionsApplied(phrase).text;
@@ -264,24 +299,23 @@ export function hear(phrase: string): boolean {
   return isTaken;
 }
 
-/** «Сегмент L4-L5» before «протрузия 4 мм» */
-function placeSaidBefore(pathology: KbPathology): Record<string, number> {
-  const place = heard.before;
-  const isPlace = onlyPlaces(pathology, place) && !lostWords(pathology, assistant.region!, normalize(place)).length;
-  return isPlace && !isNamed(pathology, place) ? kwParse(pathology, place).set : {};
+/** «Правый яичник» · «киста 36 мм»: the place was written already, and belongs to its finding. */
+function withPlace(pathology: KbPathology, phrase: string): string {
+  const { before } = heard;
+  const isWritten =
+    Object.keys(placeSaidBefore(pathology)).length > 0 && sectionNamed(shownReport()!.sections, before) < 0;
+  return isWritten && outOfSections(before) ? `${before.replace(/^(?:так|ну|вот) /i, '')} ${phrase}` : phrase;
 }
 
 function openWith(id: string, phrase: string): boolean {
   const wanted = assistant.region!.pathologies.find((one) => one.id === id)!;
-  const before = placeSaidBefore(wanted);
+  const reading = readFirst(wanted, phrase);
+  const text = withPlace(wanted, phrase);
   if (!start(id)) return false;
   const { pathology } = current()!;
-  const reading = readOpening(pathology, phrase);
-  reading.set = { ...before, ...reading.set };
   const got = [pathology.name, ...optionsAndSizes(pathology, reading)].join('; ');
-  addAction({ k: 'say', text: phrase, ...reading, own: true, concl: false, short: false }, got);
-  // «Следующий раздел» is the one behind it.
-  setActive(sectionFor(namesOf(current()!)), { quiet: true, scroll: false, chosen: false });
+  addAction({ k: 'say', text, ...reading, own: true, concl: false, short: false }, got);
+  turnToFinding();
   tellOpened();
   return true;
 }
@@ -293,12 +327,6 @@ export function maybeOpen(phrase: string): boolean {
   if (isOpen) endRun();
   return isOpen;
 }
-
-/** «На L5-S1 3 мм» need not say again what the finding before it was called; «стеноз канала L5-S1» is none of its kind. */
-const openNext = ({ region, pathology }: Finding, phrase: string): boolean =>
-  (isNamed(pathology, phrase) || onlyPlaces(pathology, phrase)) &&
-  !lostWords(pathology, region, normalize(phrase)).length &&
-  openWith(pathology.id, phrase);
 
 function inUnit(value: number, unit: string): number {
   if (unit === /* no-i18n */ 'см') return Math.round(value) / 10;

@@ -4,7 +4,7 @@ import { impressionDraft } from '../../drafting/aiKb.ts';
 import { textOf } from '../../editor/markup.ts';
 import { templateTextOf } from '../../editor/sections.ts';
 import { shownReport } from '../../editor/state.ts';
-import { sentencesOf } from '../../language/forms.ts';
+import { distinct, sentencesOf } from '../../language/forms.ts';
 import { normalize } from '../../language/numbers.ts';
 import { saysNormal, tellsOfFinding } from '../../placing/normal.ts';
 import { concluded } from '../conclusion.ts';
@@ -47,6 +47,6 @@ export function wholeConclusion({ region, pathology, choices }: Finding): Conclu
   const all = [...earlierFindings(region), concluded(pathology, choices)].sort(
     (one, other) => gravityOf(other.text, other.rec) - gravityOf(one.text, one.rec),
   );
-  const joined = (part: keyof Concluded) => [...new Set(all.map((one) => one[part]).filter(Boolean))].join(' ');
+  const joined = (part: keyof Concluded) => distinct(all.flatMap((one) => sentencesOf(one[part]))).join(' ');
   return { text: joined('text'), rec: joined('rec') };
 }
