@@ -35,7 +35,7 @@ test('the report and its templates', async () => {
   await viewer.run(({ Report, app }) => {
     const { series, orientation, slab, index } = app.active!;
     const ref = { seriesUid: series!.uid, orientation, slab, index };
-    Report.receiveMeasurement({ uid: app.studies[0]!.uid, ref, vals: [5.2], angle: false });
+    Report.receiveMeasurement({ study: app.studies[0]!.uid, ref, vals: [5.2], angle: false });
   });
   await showAtTop(viewer, '.rep-section:has(.rep-struck)');
   await picture(page, '34-written', '#report');

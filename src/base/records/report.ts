@@ -232,8 +232,8 @@ export interface MeasureRef {
 
 /** A measurement offered to the report. */
 export interface ReportMeasure {
-  /** Of the study. */
-  uid: string;
+  /** Tells the study apart, also one without a UID. */
+  study: string;
   ref: MeasureRef;
   /** One to three values: millimetres, or degrees for an angle. */
   vals: number[];

@@ -1,5 +1,6 @@
 /** What the report takes of a finished measurement. */
 import type { MeasuredMark, ReportMeasure } from '../../base/records/report.ts';
+import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
 import { studyOf } from '../../viewer/display/openStudies.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
 import { angleOf, cobbOf } from '../../viewer/measurements/shapes/labelText.ts';
@@ -47,5 +48,5 @@ export function measureOf({ series, image, orientation, slab, index }: Viewport,
   const spacing: MeasuredMark['spacing'] = [image.colSpacing, image.rowSpacing];
   const marks = [{ id: idOf(mark), pts: mark.pts, count: vals.length, spacing }];
   const ref = { seriesUid: series.uid, orientation, slab: { ...slab }, index, marks };
-  return { uid: study.uid, ref, vals, angle: ['angle', 'cobb'].includes(kindOf(mark.type).value) };
+  return { study: keyOfStudy(study), ref, vals, angle: ['angle', 'cobb'].includes(kindOf(mark.type).value) };
 }

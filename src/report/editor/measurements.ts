@@ -1,8 +1,6 @@
 /** Measurements into the number slots of the active section, or onto the button where they wait. */
 import type { ReportMeasure } from '../../base/records/report.ts';
-import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
 import { quoted } from '../../i18n/language.ts';
-import { app } from '../../viewer/display/app.ts';
 import { takeSize } from '../assistant/column/phrases.ts';
 import { type Field, fieldsIn, setField } from '../document/fields.ts';
 import { isOpen, tell, ui } from '../elements/elements.ts';
@@ -34,18 +32,10 @@ function slotFor(measure: ReportMeasure): Field<Slot> | undefined {
   return slots.find(({ value, isReady, at }) => isReady && isLikely(value, measure) && !isStruck(panel.active, at));
 }
 
-/** Studies without a UID are told apart by the series that was measured. */
-function isOfShownStudy({ uid, ref }: ReportMeasure): boolean {
-  const { shown } = panel;
-  if (shown?.uid !== uid) return false;
-  const study = app.studies.find((one) => keyOfStudy(one) === shown.key);
-  return shown.key === uid || Boolean(study?.series.some((series) => series.uid === ref.seriesUid));
-}
-
 export function receiveMeasurement(measure: ReportMeasure): boolean {
   const { shown } = panel;
   const section = activeSection();
-  if (!isOpen() || !shown || !section || !isOfShownStudy(measure)) return false;
+  if (!isOpen() || !shown || !section || shown.key !== measure.study) return false;
   if (!isDrafted() && takeSize(measure)) return true;
 
   const field = slotFor(measure);

@@ -75,8 +75,8 @@ function show(): void {
 /** Another window saved this report after this one had read it: what both wrote stands in it from now on. */
 async function join(held: StudyReport): Promise<boolean> {
   const file = await api.report.load(held.uid);
-  const other = file && 'sections' in file ? reportOfFile(file) : null;
-  if (!file || !('sections' in file) || !other) return false;
+  const other = file && 'sections' in file && reportOfFile(file);
+  if (!other) return false;
   const stored = { ...fileOf(other), updated: file.updated };
   const { version, updated, ...joined } = joinReports(held.stored, fileOf(held.report), stored);
   held.stored = stored;
