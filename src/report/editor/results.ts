@@ -50,8 +50,9 @@ const withResult = (tr: Transaction, result: ReportResult): Transaction =>
 /** Every passage says what its program gave last. What the doctor has written in it stays. */
 export function correctPassages(held: StudyReport, tr = held.state.tr): void {
   const renewed = (piece: Piece): Piece => {
-    const given = isPassage(piece) && resultsIn(tr.doc).find(({ source }) => source === piece.source)?.text;
-    return given ? { ...piece, given, text: correctedText(piece.given, piece.text, given) } : piece;
+    if (!isPassage(piece)) return piece;
+    const given = resultsIn(tr.doc).find(({ source }) => source === piece.source)?.text ?? piece.given;
+    return { ...piece, given, text: correctedText(piece.given, piece.text, given) };
   };
   for (const { text, at } of ownTexts(tr.doc))
     if (piecesIn(text).some(isPassage)) writeText(tr, at, text, text.copy(contentOf(piecesIn(text).map(renewed))));
