@@ -50,3 +50,12 @@ test.each([
     [...others].sort(),
   );
 });
+
+test('a finding on two levels takes the place of what both say ready', () => {
+  const template = (builtIn as ReportTemplate[]).find(({ id }) => id === 'позвоночник-шейный-отдел')!;
+  const report = newReport(template);
+  report.sections.find(({ t }) => t === 'Сегмент C4-C5')!.said = 'Остеофиты C4-C5 и C5-C6 сужают канал до 7 мм.';
+  const judged = judgeTemplate(report, template);
+  const strikes = (level: string) => judged[report.sections.findIndex(({ t }) => t === level)]![0]!.struck;
+  expect(['Сегмент C5-C6', 'Сегмент C6-C7'].map(strikes)).toEqual([true, false]);
+});

@@ -8,10 +8,14 @@ import { NO_SIZE } from './units.ts';
 const SAID = { L: 'эль?|л', Th: 'т[еэ][\\s-]?(?:аш|ха)|тх', S: 'эс', C: 'ц[еэ]?|си' };
 export const VERTEBRA_LETTER = `(?:${Object.values(SAID).join('|')}|т[еэ])`;
 
+/** «Диск т2 т3», «корешки с8 и т1» */
+const OF_SPINE =
+  '(?<![а-яё])(?:тел|позвон|диск|уровн|сегмент|протруз|грыж|кореш|гемангиом|перелом)[а-яё]* (?:(?:[стct]h?\\d\\d?|и) )*';
+
 const VERTEBRAE = Object.entries({
   L: `(?:${SAID.L})[\\s-]?|l`,
-  // T1 and T2 are images, too, and T3 and T4 tumours.
-  Th: `(?:${SAID.Th})[\\s-]?|th|т[еэ][\\s-]?(?=[3-9]|1\\d)|[тt](?=[5-9]|1\\d)`,
+  // T1 and T2 are images, too, and T3 and T4 tumours: «диск т2 т3» and «т3 т4» are neither.
+  Th: `(?:${SAID.Th})[\\s-]?|th|т[еэ][\\s-]?(?=[3-9]|1\\d)|[тt](?=[5-9]|1\\d)|(?:(?<=${OF_SPINE})|(?<=т[2-4]\\s)(?=т[3-5]))т`,
   // «Л5 с1» and «корешок с1», but «с1 с2»
   S: `${SAID.S}[\\s-]?|s|(?<=L\\d[^]*|кореш[а-я]+\\s)с(?=1(?!\\d|\\sс\\s?2))`,
   // «С 5 с 6», but not «с 5 до 6»

@@ -8,7 +8,7 @@ import { WORD_START } from '../../base/wordEdges.ts';
 import { NUMBERED } from '../language/belonging.ts';
 import { TURNS_BACK } from '../language/corrections.ts';
 import { dPlain } from '../language/forms.ts';
-import { dNum } from '../language/numbers.ts';
+import { dNum, numbersOf } from '../language/numbers.ts';
 import { areOpposed } from '../language/opposites.ts';
 import { withHyphens } from '../language/spelling.ts';
 import { UNIT } from '../language/units.ts';
@@ -20,9 +20,9 @@ import { isOblique } from './wordForms.ts';
 const TURN = new RegExp(`[\\s,.–—-]*${WORD_START}${TURNS_BACK}(?=[а-яё\\da-z])`, 'gi');
 /** A breath drawn behind a preposition or before a unit ends nothing. */
 const BROKEN_OFF = /(?<=\s(?:[вскиау]|[вс]о|на|по|до|от|из|за|не|без))\n|\n(?=[мс]м(?![а-яё]))/gi;
+const VALUE = '\\d[\\d.,]*(?: (?:на|и) \\d[\\d.,]*)*';
 /** «Растянут до 14, нет, до 17 мм»: no unit was said yet, so that this value is meant. */
-const BROKEN_VALUE = /(?<![а-яё]|\d (?=(?:и|на) ))([а-яё]+ )(\d[\d.,]*)$/i;
-const UNIT_OF_NEXT = new RegExp(`^[^\\d\\n]*\\d[\\d.,]*(\\s?${UNIT})`, 'i');
+const BROKEN_VALUE = new RegExp(`(?<![а-яё])([а-яё]+ )(${VALUE})$`, 'i');
 /** So many characters before and after a correction may belong to it. */
 const NEAR = 400;
 
@@ -45,22 +45,16 @@ function saysMore(turn: string, remark: readonly Word[], next: Word): boolean {
 }
 
 function corrected(told: string, { 0: turn, groups }: RegExpExecArray, after: string) {
-  // «Размер 10 на 12, нет, 10 на 14 мм» names the unit once; «пирадс 4» has none.
-  const untilNumber = told.replace(/\d[\d.,]*$/, '');
-  const isSize = untilNumber !== told && !NUMBERED.test(untilNumber);
-  const [, word = '', value] = (isSize && BROKEN_VALUE.exec(told)) || [];
-  const next = value && new RegExp(`^(?:${word})?(\\d[\\d.,]*)`, 'i').exec(after)?.[1];
-  const unit = (isSize && UNIT_OF_NEXT.exec(after)?.[1]) || '';
-  if (next)
-    return {
-      text: untilNumber + after.slice(after.indexOf(next)),
-      correction: { was: value + unit, now: next + unit },
-    };
-  const before = told + unit;
+  const [, word, value = ''] = BROKEN_VALUE.exec(told) ?? [];
+  const [, next] = new RegExp(`^(?:${word})?(${VALUE}(?:\\s?${UNIT})?)`, 'i').exec(after) ?? [];
+  const until = told.slice(0, told.length - value.length);
+  // «Пирадс 4» has no unit.
+  if (value && next && !NUMBERED.test(until) && numbersOf(value).length === numbersOf(next).length)
+    return { text: until + after.slice(after.indexOf(next)), correction: { was: value, now: next } };
   // «Не 12, а 15 мм» names what changes.
   const named = groups!.named && dNum(groups!.named).split(' ');
   const isNamed = ({ text }: Word) => !named || named.includes(text);
-  const all = wordsByRemark(before, clausesOf);
+  const all = wordsByRemark(told, clausesOf);
   const last = all.at(-1) ?? [];
   const remarks = all.filter((remark) => remark.some(isNamed));
   const [said] = wordsByRemark(after, (text) => clausesOf(text).flatMap((remark) => remark.split('\n')));
@@ -72,17 +66,17 @@ function corrected(told: string, { 0: turn, groups }: RegExpExecArray, after: st
   if (!pairs[0] || !isNamed(pairs[0].was)) return undefined;
   // «Контур слегка просел на 2 мм · контур просел не на 2, а на 3 мм»
   const meant = all.find((remark) => remark.at(-1)!.end > pairs[0]!.was.start)!;
-  const again = last.filter(({ start }) => start > before.lastIndexOf('\n'));
+  const again = last.filter(({ start }) => start > told.lastIndexOf('\n'));
   const isSaidAgain = meant !== last && again.every(({ text }) => meant.some((word) => word.text === text));
   const text = pairs.reduceRight(
     (all, { was, now }) => all.slice(0, was.start) + after.slice(now.start, now.end) + all.slice(was.end),
-    before,
+    told,
   );
   const [start, end] = [pairs[0].was.start, pairs.at(-1)!.was.end];
-  const longer = text.length - before.length;
+  const kept = isSaidAgain ? text.slice(0, again[0]!.start - 1 - told.length) : text;
   return {
-    text: text.slice(0, isSaidAgain ? again[0]!.start - 1 + longer : undefined) + after.slice(pairs.at(-1)!.now.end),
-    correction: { was: before.slice(start, end), now: text.slice(start, end + longer) },
+    text: kept + after.slice(pairs.at(-1)!.now.end),
+    correction: { was: told.slice(start, end), now: text.slice(start, end + text.length - told.length) },
   };
 }
 

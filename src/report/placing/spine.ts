@@ -13,6 +13,9 @@ import { isPredicate } from './wordForms.ts';
 /** It speaks of the level named last, whatever it tells of. */
 const SAME_LEVEL = /на этом(?: же)? уровне/i;
 
+/** «Верхние два сегмента», «на других уровнях» */
+const SEVERAL = /(?:верхн|нижн|остальн|проч|друг)[иы][ехм] (?:[а-яё]+ )?(?:сегмент|уровн)/i;
+
 /** The segments of the spine that a text names. */
 export const pairsIn = (text: string): string[] => distinct(factLevels(factText(text)).filter(oneLevel));
 
@@ -36,8 +39,9 @@ export function spineOf(sections: readonly SectionHeading[], discs: number) {
     if (segment && !named.length && SAME_LEVEL.test(text) && segments.includes(segment))
       return segments.indexOf(segment);
     if (!segments[to] && !(to === discs && named.length === 1)) return to;
-    // «L3-L4 и L4-L5 без грыж» is told of the discs.
-    const at = named.length > 1 && saysNormal(text) ? -1 : segments.indexOf(named[0] ?? (segment || '-'));
+    // «L3-L4 и L4-L5 без грыж» and «остальные уровни чистые» are told of the discs.
+    const isOfSeveral = named.length ? named.length > 1 && saysNormal(text) : SEVERAL.test(text);
+    const at = isOfSeveral ? -1 : segments.indexOf(named[0] ?? (segment || '-'));
     return at >= 0 ? at : discs >= 0 ? discs : UNTOLD;
   }
 

@@ -30,7 +30,7 @@ export function tellsOfSegment(section: string, text: string, segment: string): 
 
 /** A disc that only lost its water doesn't protrude, and one that protrudes may leave the openings free. */
 const TOPICS = [
-  /протруз|экструз|грыж|секвестр|выбух|выступ|выпя[чт]|пролаб|пролап|остеофитн|кейдж|спондилодез|стеноз|разруш/i,
+  /протруз|экструз|грыж|секвестр|выбух|выступ|выпя[чт]|пролаб|пролап|остеофитн|(?<!не )суж[а-я]+ (?:[а-я]+ )?канал|кейдж|спондилодез|стеноз|разруш/i,
   /отверсти|фораминал|карман|стеноз/i,
 ];
 /** «Протрузий и грыж не выявлено» */
