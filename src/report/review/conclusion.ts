@@ -1,13 +1,14 @@
 /** The conclusion that the panel offers from the findings, and how it notices that they changed afterwards. */
 import type { KeptDraft } from '../../base/records/drafts.ts';
 import { confirmedContent, draftInReport } from '../assistant/column/inReport.ts';
+import { change } from '../document/changes.ts';
 import { impressionDraft } from '../drafting/aiKb.ts';
 import { conclusionIndex } from '../drafting/sections.ts';
 import { tidyText } from '../editor/markup.ts';
 import type { OpenReport } from '../editor/openReport.ts';
 import { hasGaps } from '../editor/readyText.ts';
 import { editedTemplate, secPlain } from '../editor/sectionText.ts';
-import { shownReport, templateById } from '../editor/state.ts';
+import { type StudyReport, shownReport, templateById } from '../editor/state.ts';
 import { saysCorrection } from '../language/corrections.ts';
 import { entered } from './draftRequest.ts';
 import { openDoubts, tail } from './keptDraft.ts';
@@ -79,14 +80,13 @@ export function conclude(report: OpenReport, draft: KeptDraft): void {
 }
 
 /** The doctor changed the text of a section, or the draft's for it: his own words are not taken for the program's any more. */
-export function noteEdit({ sections, asm }: OpenReport, index: number): void {
-  const section = sections[index]!;
-  if (asm?.secs[index] === undefined) {
-    if (section.impressionInput) section.impressionEdited = true;
-    return;
-  }
-  asm.warn = {};
-  if (section.k === 'concl') Object.assign(asm, { impressionEdited: true, ownConcl: undefined });
-  // The model's conclusion was verified against the text as it was.
-  else if (!section.k) asm.concl = '';
+export function noteWritten(held: StudyReport, index: number): void {
+  const { sections, asm } = held.report;
+  const { k, impressionInput, impressionEdited } = sections[index]!;
+  if (asm?.secs[index] !== undefined) {
+    // The model's conclusion was verified against the text as it was.
+    const concluded = k === 'concl' ? { impressionEdited: true, ownConcl: undefined } : !k && { concl: '' };
+    change(held, (report) => Object.assign(report.asm!, { warn: {}, ...concluded }));
+  } else if (impressionInput && !impressionEdited)
+    change(held, (report) => Object.assign(report.sections[index]!, { impressionEdited: true }));
 }

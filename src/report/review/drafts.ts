@@ -1,22 +1,14 @@
 /** Drafts from free dictation in the report panel: their assembly, their review, and taking them in. */
 import './review.css';
 import { cloudEvents } from '../cloud/availability.ts';
-import { change, documentEvents } from '../document/changes.ts';
+import { documentEvents } from '../document/changes.ts';
 import { onPanelChange, refreshPanel, reportEvents } from '../editor/reportEvents.ts';
-import type { StudyReport } from '../editor/state.ts';
 import { tellDraft } from './assemble.ts';
 import { drawAssemblyControls, startAssemblyControls } from './assemblyControls.ts';
-import { noteEdit } from './conclusion.ts';
+import { noteWritten } from './conclusion.ts';
 import { drawBox, startBox } from './dictationBox.ts';
 import { drawAssistant, markDraft } from './draftView.ts';
 import { drawOriginal } from './sourceView.ts';
-
-function noteWritten(held: StudyReport, index: number): void {
-  const { sections, asm } = held.report;
-  const { impressionInput, impressionEdited } = sections[index]!;
-  if (asm?.secs[index] !== undefined || (impressionInput && !impressionEdited))
-    change(held, (report) => noteEdit(report, index));
-}
 
 export function startDrafts(): void {
   startAssemblyControls();

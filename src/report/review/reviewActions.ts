@@ -1,6 +1,6 @@
 /** What the doctor can decide about a draft. Each decision is one undo step. Its button is drawn anew with each change. */
 import type { DraftDoubt, EditSuggestion, KeptDraft } from '../../base/records/drafts.ts';
-import { change } from '../document/changes.ts';
+import { asOneStep, change, documentEvents } from '../document/changes.ts';
 import { typeInto } from '../document/view.ts';
 import { conclusionIndex } from '../drafting/sections.ts';
 import { unfinishedTemplate } from '../editor/leaving.ts';
@@ -15,7 +15,7 @@ import { MENU_ICONS } from '../elements/menuIcons.ts';
 import { asSentence } from '../language/forms.ts';
 import { applyTemplate } from '../templates/startAnew.ts';
 import { assemble } from './assemble.ts';
-import { conclude, noteEdit, putConclusion } from './conclusion.ts';
+import { conclude, putConclusion } from './conclusion.ts';
 import { entered } from './draftRequest.ts';
 import { isAssembling } from './draftState.ts';
 import { swapVariant } from './keptDraft.ts';
@@ -36,7 +36,6 @@ function placePhrase(report: OpenReport, index: number, phrase: string): void {
   const text = lines(asm?.secs[index] ?? entered(report, index), asSentence(phrase.trim(), '.!?…;'));
   if (asm) asm.secs[index] = text;
   else Object.assign(sections[index]!, { said: htmlOf([text]), off: true });
-  noteEdit(report, index);
 }
 
 /** Asks where a phrase belongs that waits for a section; `settle` takes it from there. */
@@ -49,9 +48,12 @@ export function chooseSection(anchor: HTMLElement, phrase: string, settle: (repo
   }));
   openReportMenu(anchor, rows, (id) => {
     if (unfinishedTemplate(Number(id))) return;
-    change(panel.shown!, (report) => {
-      settle(report);
-      placePhrase(report, Number(id), phrase);
+    asOneStep(() => {
+      change(panel.shown!, (report) => {
+        settle(report);
+        placePhrase(report, Number(id), phrase);
+      });
+      documentEvents.emit('written', panel.shown!, Number(id));
     });
     if (shownReport()!.asm) lookAt(Number(id));
   });
