@@ -126,7 +126,7 @@ export function mergeAnswer(report: OpenReport, answer: AssembledDraft, input: D
   for (const [i, made] of Object.entries(kept.made ?? {}))
     if (made !== (kept.secs[+i] ?? made)) draft.made[+i] = lines(made, ...added[+i]!);
   // The answer was compared while the replaced sentences still stood beside the new ones.
-  if (answer.warn && draft.replaced.length === kept.replaced.length) {
+  if (answer.warn?.meaning && draft.replaced.length === kept.replaced.length) {
     const { meaning, review, routes } = answer.warn;
     draft.warn = { meaning, review, routes };
   }
