@@ -3,7 +3,7 @@
  * program corrects later is none, and the doctor's steps go round it.
  */
 import { closeHistory, history, redo, undo } from 'prosemirror-history';
-import { EditorState, type Transaction } from 'prosemirror-state';
+import { EditorState, TextSelection, type Transaction } from 'prosemirror-state';
 import { Transform } from 'prosemirror-transform';
 import { createEmitter } from '../../base/events.ts';
 import type { ReportFile } from '../../base/records/report.ts';
@@ -143,7 +143,11 @@ export function change(held: StudyReport, edit: (report: OpenReport) => unknown,
 export function takeOver(held: StudyReport, report: OpenReport): void {
   asOneStep(() => {
     const { tr } = held.state;
+    const { anchor, head } = tr.selection;
     writeRecords(tr, report);
+    // What the other has written right behind the caret stays behind it, and the word that is being typed whole.
+    const [$anchor, $head] = [anchor, head].map((at) => tr.doc.resolve(tr.mapping.map(at, -1)));
+    tr.setSelection(TextSelection.between($anchor!, $head!));
     apply(held, tr, 'screen');
     const { doc, selection } = held.state;
     held.state = EditorState.create({ doc, selection, plugins });

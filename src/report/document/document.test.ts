@@ -1,12 +1,14 @@
 // @vitest-environment jsdom
+import { TextSelection } from 'prosemirror-state';
 import { expect, test } from 'vitest';
 import type { MeasureRef, ReportTemplate } from '../../base/records/report.ts';
 import { htmlOf, isSlot, textOf } from '../editor/markup.ts';
 import { fileOf, newReport, type OpenReport, reportOfFile } from '../editor/openReport.ts';
 import { addResult, replaceResult } from '../editor/results.ts';
 import { readKeptDraft } from '../editor/savedDraft.ts';
-import { change, goThroughSteps, openDocument } from './changes.ts';
+import { change, goThroughSteps, openDocument, takeOver } from './changes.ts';
 import { fieldsIn } from './fields.ts';
+import { placeIn } from './records.ts';
 
 const TEMPLATE: ReportTemplate = {
   id: 't',
@@ -83,4 +85,15 @@ test('a measured number stays measured in whatever is made of its sentence, and 
   expect(held.report.asm!.markup![0]).toMatch(/^В левой доле киста 12 мм\.<br>В правой доле киста <span/);
   const again = opened(reportOfFile(plain(held.report))!);
   expect(plain(again.report)).toEqual(plain(held.report));
+});
+
+test('the caret stays in the word that is being typed while another window writes behind it', () => {
+  const report = newReport(TEMPLATE);
+  report.sections[0]!.said = 'Очаг. Кис';
+  const held = opened(report);
+  const { from, to } = placeIn(held.state.doc, 0, 'said')!;
+  held.state = held.state.apply(held.state.tr.setSelection(TextSelection.create(held.state.doc, to)));
+  const other = held.report.sections.map((section, i) => (i ? section : { ...section, said: 'Очаг. Кис отёк.' }));
+  takeOver(held, { ...held.report, sections: other });
+  expect(held.state.selection.from).toBe(from + 'Очаг. Кис'.length);
 });
