@@ -218,19 +218,21 @@ function obey(command: VoiceCommand, said: string): void {
 }
 
 function write(phrase: string): void {
-  // «Точка печень не увеличена» ends what was said before.
+  // «Точка печень не увеличена» ends what was said before. «Абзац, абзац» does no more.
   const leading = leadingMark(phrase);
-  if (leading) writeMark(leading.mark);
-  const words = leading ? leading.rest : phrase;
-  if (!words) return;
+  if (leading) {
+    writeMark(leading.mark);
+    if (leading.rest) write(leading.rest);
+    return;
+  }
   if (isFree()) {
-    addPhrase(words);
+    addPhrase(phrase);
     return;
   }
   // The spleen's index is written into a draft only.
-  const { text, calculate } = draftSpeech(words);
-  if (calculate) notUnderstood(words);
-  const own = anonymous(calculate ? text : words);
+  const { text, calculate } = draftSpeech(phrase);
+  if (calculate) notUnderstood(phrase);
+  const own = anonymous(calculate ? text : phrase);
   if (own && !(isAssistantOn() && hear(own))) bySections(shownReport()!, own);
 }
 
