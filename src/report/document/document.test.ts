@@ -87,13 +87,16 @@ test('a measured number stays measured in whatever is made of its sentence, and 
   expect(plain(again.report)).toEqual(plain(held.report));
 });
 
-test('the caret stays in the word that is being typed while another window writes behind it', () => {
+test.each([
+  ['Очаг. Кис отёк.', 'Очаг. Кис'],
+  ['Очаг. Выпот. Кис отёк.', 'Очаг. Выпот. Кис'],
+])('the caret stays in the word that is being typed while another window makes it «%s»', (written, beforeCaret) => {
   const report = newReport(TEMPLATE);
   report.sections[0]!.said = 'Очаг. Кис';
   const held = opened(report);
   const { from, to } = placeIn(held.state.doc, 0, 'said')!;
   held.state = held.state.apply(held.state.tr.setSelection(TextSelection.create(held.state.doc, to)));
-  const other = held.report.sections.map((section, i) => (i ? section : { ...section, said: 'Очаг. Кис отёк.' }));
+  const other = held.report.sections.map((section, i) => (i ? section : { ...section, said: written }));
   takeOver(held, { ...held.report, sections: other });
-  expect(held.state.selection.from).toBe(from + 'Очаг. Кис'.length);
+  expect(held.state.selection.from).toBe(from + beforeCaret.length);
 });

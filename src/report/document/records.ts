@@ -1,4 +1,5 @@
 /** A report as records, as files and the rest of the program know it: read from its document, and written into it. */
+import { diffIndices } from 'node-diff3';
 import { Fragment, type Node } from 'prosemirror-model';
 import type { Transaction } from 'prosemirror-state';
 import { commonEnds } from '../../base/commonEnds.ts';
@@ -133,17 +134,30 @@ function withNumbers(node: Node, doc: Node): Node {
   return node.copy(contentOf(numbered));
 }
 
-/** Replaces only what differs, so that the caret and all marks around it stay. */
+/** The words of a text, what stands between them, and its other pieces, each with its place. */
+function wordsOf(text: Node) {
+  const words: { key: string; at: number }[] = [];
+  text.forEach((node, offset) => {
+    const key = JSON.stringify({ ...node.toJSON(), text: undefined });
+    if (!node.isText) words.push({ key, at: offset });
+    else
+      for (const { 0: word, index } of node.text!.matchAll(/\s+|\S+/g))
+        words.push({ key: key + word, at: offset + index });
+  });
+  return { keys: words.map(({ key }) => key), placeOf: (i: number) => words[i]?.at ?? text.content.size };
+}
+
+/** Replaces only the words that differ, so that the caret and all marks between them stay. */
 export function writeText(tr: Transaction, at: number, was: Node, words: Node): void {
   const isRead = ['title', 'draft'].includes(was.type.name) && isSame(readText(was), readText(words));
   if (isRead || was.content.eq(words.content)) return;
   const now = withNumbers(words, tr.before);
-  const start = was.content.findDiffStart(now.content);
-  const end = was.content.findDiffEnd(now.content);
-  if (start === null || !end) return;
-  // In «аа» and «ааа» the same letters count from both sides.
-  const overlap = Math.max(0, start - Math.min(end.a, end.b));
-  tr.replace(at + 1 + start, at + 1 + end.a + overlap, now.slice(start, end.b + overlap));
+  const [old, next] = [wordsOf(was), wordsOf(now)];
+  // From the end, so that the places before stay what they are.
+  for (const { buffer1, buffer2 } of diffIndices(old.keys, next.keys).reverse()) {
+    const [from, to] = [buffer1[0], buffer1[0] + buffer1[1]].map(old.placeOf) as [number, number];
+    tr.replace(at + 1 + from, at + 1 + to, now.slice(next.placeOf(buffer2[0]), next.placeOf(buffer2[0] + buffer2[1])));
+  }
 }
 
 /** Makes one node of another, at its place. */
