@@ -1,4 +1,5 @@
 /** A window with work that is not on disk yet stays open until it has been written; see `holdUnsaved`. */
+import { yieldToPage } from '../base/yielding.ts';
 import { T } from '../i18n/language.ts';
 import { askConfirmation } from './dialogs/confirm.ts';
 import { showStatus } from './status/status.ts';
@@ -28,14 +29,13 @@ export const setUnsaved = (work: UnsavedWork, unsaved: boolean): void => put(wai
 export const setTyping = (end: () => unknown, typing: boolean): void => put(typed, end, typing);
 
 /** For what is still on its way into other work, such as a result into the report: a closing window waits, and then saves it. */
-export async function untilArrived<R>(arriving: Promise<R>): Promise<R> {
-  const arrived = () => arriving.catch(() => {});
+export function untilArrived<R>(arriving: Promise<R>): Promise<R> {
+  // By then whoever awaits it has made work of it.
+  const taken = arriving.then(yieldToPage, yieldToPage);
+  const arrived = () => taken;
   setTyping(arrived, true);
-  try {
-    return await arriving;
-  } finally {
-    setTyping(arrived, false);
-  }
+  void taken.then(() => setTyping(arrived, false));
+  return arriving;
 }
 
 const QUESTION = 'Часть работы не удалось сохранить. Закрыть окно без неё?';
