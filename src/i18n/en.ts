@@ -657,7 +657,6 @@ export const en = dictionary([
   ["Вставить измерения ({0})", "Paste measurements ({0})"],
   ["Вставить последнее измерение в текст раздела", "Insert the last measurement into the section’s text"],
   ["Вставлено измерений: {0}", "Measurements pasted: {0}"],
-  ["Вставьте или введите текст", "Paste or type text"],
   ["Вся серия", "Whole series"],
   ["Всё вместе", "Link all"],
   ["Всё исследование", "Whole study"],

@@ -81,10 +81,10 @@ test('a local draft offers a conclusion, which holds up copying once the descrip
   const viewer = await openReport();
   const { page } = viewer;
   await assemble(viewer, 'Печень: киста правой доли 12 мм');
-  await viewer.shows('.rep-draft-editor', 'Киста правой доли 12 мм.');
+  await viewer.shows('.assembled > .rep-said', 'Киста правой доли 12 мм.');
   await page.locator('#report-offer button').click();
-  await viewer.shows('.conclusion .rep-draft-editor', '12 мм');
-  await page.click('.rep-draft-editor');
+  await viewer.shows('.conclusion.assembled > .rep-said', '12 мм');
+  await page.click('.assembled > .rep-said');
   await page.keyboard.down('Control');
   await page.keyboard.press('KeyA');
   await page.keyboard.up('Control');
@@ -121,7 +121,7 @@ test('the words pick the lumbar template; an addition extends the draft, and an 
   const viewer = await openReport();
   const drafted = () =>
     viewer.run(() =>
-      [...document.querySelectorAll('.rep-draft-editor')].map((one) => `${one.ariaLabel}: ${one.textContent}`),
+      [...document.querySelectorAll('.assembled > .rep-said')].map((one) => `${one.ariaLabel}: ${one.textContent}`),
     );
   await assemble(viewer, 'МРТ поясничного отдела позвоночника. Протрузия L4-L5 3 мм, L5-S1 грыжа 4 мм');
   await viewer.shows('#status', 'Черновик собран');
@@ -152,7 +152,7 @@ test('the history takes one phrase out; the spleen index is drafted and accepted
 
   await page.locator('.rep-modes ::-p-text(Черновик)').click();
   await assemble(viewer, 'Селезёнка 12 на 5 на 4 см. Посчитай индекс селезёнки.');
-  await viewer.shows('.rep-draft-editor', 'Селезёночный индекс 240 см³.');
+  await viewer.shows('.assembled > .rep-said', 'Селезёночный индекс 240 см³.');
   expect(await text()).not.toContain('240');
   await page.click('#report-accept');
   expect(await text()).toContain('Селезёночный индекс 240 см³.');

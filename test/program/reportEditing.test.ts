@@ -87,10 +87,11 @@ test('in a draft too, undo and redo lose nothing', async () => {
   expect(await raw()).toBe('В печени киста 23 мм. Селезёнка увеличена.');
 
   await page.click('#report-assemble');
-  await page.waitForSelector('.rep-draft-editor');
-  const drafts = () => page.$$eval('.rep-draft-editor', (editors) => editors.map(({ textContent }) => textContent));
+  await page.waitForSelector('.assembled > .rep-said');
+  const drafts = () =>
+    page.$$eval('.assembled > .rep-said', (editors) => editors.map(({ textContent }) => textContent));
   const assembled = await drafts();
-  await page.click('.rep-draft-editor');
+  await page.click('.assembled > .rep-said');
   await page.keyboard.type('Подкапсульно');
   const typed = await drafts();
   expect(typed).not.toEqual(assembled);
@@ -152,7 +153,7 @@ test('a draft that is left behind contradicts nothing that leaves, and taken in 
   await viewer.shows('.rslot.filled', '20 мм');
   await viewer.run(({ Report }) => Report.heard('Воротная вена расширена, тромб в просвете.'));
   await page.click('#report-assemble');
-  await viewer.shows('.rep-draft-editor', 'тромб');
+  await viewer.shows('.assembled > .rep-said', 'тромб');
   await page.click('#report-copy');
   await viewer.shows('#status', 'Черновик останется в окне');
   await page.click('#report-copy');
@@ -177,7 +178,15 @@ test('in the simple window a number waits for its phrase', async () => {
   await page.click('#report-waiting');
   expect(await page.$eval('#report-raw', (field) => (field as HTMLTextAreaElement).value)).toBe('киста печени 12 мм');
   await page.click('#report-assemble');
-  await viewer.shows('.rep-draft-editor', 'Киста печени 12 мм');
+  await viewer.shows('.assembled > .rep-said', 'Киста печени 12 мм');
+  // Copying takes the draft in, and that changes nothing of what its conclusion was made from.
+  await page.click('#report-offer button');
+  const { clipboard } = viewer.program.platform;
+  for (const before of ['first', 'second']) {
+    await clipboard.writeText(before);
+    await page.click('#report-copy');
+    await vi.waitFor(async () => expect(await clipboard.readText()).toContain('Киста печени 12 мм'));
+  }
 });
 
 test('what stands in the line for typed phrases is assembled too; words left out are denied by nothing that leaves', async () => {
@@ -186,7 +195,7 @@ test('what stands in the line for typed phrases is assembled too; words left out
   await viewer.run(({ Report }) => Report.heard('разрыв медиального мениска'));
   await page.type('#report-typed', 'киста Бейкера 2 см');
   await page.click('#report-assemble');
-  await viewer.until(() => document.querySelectorAll('.rep-draft-editor').length === 2);
+  await viewer.until(() => document.querySelectorAll('.assembled > .rep-said').length === 2);
   await page.type('#report-typed', 'выпот');
   await page.click('#report-copy');
   await viewer.shows('#status', 'остался текст, который не войдёт в описание');

@@ -186,7 +186,7 @@ test('a draft that is ready after the doctor went on to the next patient waits i
   await viewer.run(({ Report }) => Report.heard('Печень не увеличена'));
   for (const answer of held) answer();
   await viewer.until(() => !document.querySelector<HTMLButtonElement>('#report-assemble')!.disabled);
-  expect(await viewer.page.$('.rep-draft-editor')).toBe(null);
+  expect(await viewer.page.$('.assembled > .rep-said')).toBe(null);
   // It is on the disk already, should the window close before the doctor comes back.
   const kept = `api.report.load(app.studies.find(({ patientName }) => patientName === 'Первый').uid)`;
   await vi.waitFor(async () =>
@@ -197,5 +197,5 @@ test('a draft that is ready after the doctor went on to the next patient waits i
   await viewer.run(({ Report }) => Report.heard('отмени'));
   await viewer.shows('#status', 'Отменять в описании нечего');
   await turnTo('Первый');
-  await viewer.shows('.rep-draft-editor', 'Киста правой почки 12 мм.');
+  await viewer.shows('.assembled > .rep-said', 'Киста правой почки 12 мм.');
 });

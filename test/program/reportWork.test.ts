@@ -129,7 +129,7 @@ async function saidTexts(viewer: ViewerPage, { uid }: Work): Promise<string[]> {
 const placeOf = (viewer: ViewerPage, word: string, inGap: boolean) =>
   viewer.run(
     (_, wanted, behind): [number, number] | null => {
-      for (const part of document.querySelectorAll('.rep-section > :is(.rep-said, .rep-draft-editor)')) {
+      for (const part of document.querySelectorAll('.rep-section > .rep-said')) {
         const walker = document.createTreeWalker(part, NodeFilter.SHOW_TEXT);
         const range = document.createRange();
         while (walker.nextNode()) {
@@ -219,8 +219,7 @@ async function work(viewer: ViewerPage, second: ProgramWindow, mode: WindowMode,
     },
     async type() {
       const text = now.unsaid.pop();
-      const field =
-        text && (await visible('.rep-raw, .rep-section > .rep-draft-editor, .rep-section:not(.assembled) > .rep-said'));
+      const field = text && (await visible('.rep-raw, .rep-section > .rep-said'));
       if (!text || !field) return undefined;
       await field.evaluate((element) => element.scrollIntoView({ block: 'center' }));
       await field.click();
@@ -275,7 +274,7 @@ async function work(viewer: ViewerPage, second: ProgramWindow, mode: WindowMode,
     },
     async size() {
       // Beside a draft the doctor puts the caret where the number belongs.
-      if (now.size || (await visible('.rep-draft-editor'))) return undefined;
+      if (now.size || (await visible('.assembled'))) return undefined;
       await say(sized);
       const y = 10 + 20 * works.indexOf(now);
       await viewer.measure(12, y);

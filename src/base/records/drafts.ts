@@ -150,7 +150,7 @@ export interface KeptDraft
   > {
   /** What the last answer said of itself, until the draft is changed. Whatever else there is to say follows from the texts. */
   warn: Partial<DescriptionReview>;
-  /** Of the texts in `secs` that hold measured numbers or results. */
+  /** Of the texts in `secs`. Earlier versions wrote it only where it tells more than the words. */
   markup?: Record<number, Markup>;
   /** Sentences that gave way to what the doctor said later. */
   replaced: Correction[];
@@ -166,8 +166,6 @@ export interface KeptDraft
   /** Fingerprint of the description that the conclusion was made from; false clears the section's on taking in. */
   impressionInput?: string | false;
   impressionEdited?: boolean;
-  /** The conclusion that the panel put in by itself, until the doctor edits it. */
-  ownConcl?: string;
 }
 
 export interface MessagesPreview {

@@ -119,11 +119,7 @@ const copied = <T extends object>(record: T): T =>
 
 function editable(report: OpenReport): OpenReport {
   const { sections, asm } = report;
-  return {
-    ...copied(report),
-    sections: sections.map((section) => ({ ...section })),
-    asm: asm && { ...copied(asm), secs: { ...asm.secs } },
-  };
+  return { ...copied(report), sections: sections.map((section) => ({ ...section })), asm: asm && copied(asm) };
 }
 
 /**

@@ -5,7 +5,7 @@ import type { MeasureRef, ReportTemplate } from '../../base/records/report.ts';
 import { htmlOf, isSlot, textOf } from '../editor/markup.ts';
 import { fileOf, newReport, type OpenReport, reportOfFile } from '../editor/openReport.ts';
 import { addResult, replaceResult } from '../editor/results.ts';
-import { readKeptDraft } from '../editor/savedDraft.ts';
+import { readKeptDraft, withDraft, withoutDraft, writeDraft } from '../editor/savedDraft.ts';
 import { change, goThroughSteps, openDocument, takeOver } from './changes.ts';
 import { fieldsIn } from './fields.ts';
 import { placeIn } from './records.ts';
@@ -33,9 +33,14 @@ test('a document says what was written into it, and undo brings back each step',
     ({ sections }) => Object.assign(sections[0]!, { said: 'Киста.<br>Очаг.', off: true, stays: { a: true } }),
     (report) => Object.assign(report, { raw: 'киста 5 мм\nотёк', voiceConflicts: [['а', 'б']] }),
     (report) =>
-      Object.assign(report, { asm: readKeptDraft({ secs: { 0: 'Киста 5 мм.', 2: '' }, said: 'киста 5 мм' }) }),
-    ({ asm }) => Object.assign(asm!.secs, { 1: 'Аорта 20 мм.', 2: 'Киста.' }),
-    (report) => Object.assign(report, { asm: null, raw: '' }),
+      Object.assign(
+        report,
+        withDraft(report.sections, readKeptDraft({ secs: { 0: 'Киста 5 мм.', 2: '' }, said: 'киста 5 мм' })),
+      ),
+    ({ sections }) => {
+      for (const [i, text] of ['', 'Аорта 20 мм.', 'Киста.'].entries()) writeDraft(sections[i]!, text);
+    },
+    (report) => Object.assign(report, withoutDraft(report), { raw: '' }),
     ({ sections }) => sections.splice(1, 1),
     ({ sections }) => sections.splice(1, 0, { t: 'Новый', said: 'а', tpl: '', off: false }),
     (report) => Object.assign(report, newReport({ ...TEMPLATE, id: 'u', sections: TEMPLATE.sections.toReversed() })),
@@ -43,7 +48,6 @@ test('a document says what was written into it, and undo brings back each step',
   const states = [plain(held.report)];
   for (const step of steps) {
     const wanted = { ...held.report, sections: held.report.sections.map((one) => ({ ...one })) };
-    wanted.asm &&= { ...wanted.asm, secs: { ...wanted.asm.secs } };
     step(wanted);
     change(held, step);
     expect(plain(held.report)).toEqual(plain(wanted));
@@ -76,13 +80,10 @@ test('a measured number stays measured in whatever is made of its sentence, and 
   const report = newReport(TEMPLATE);
   report.sections[0]!.said = htmlOf(['Киста правой доли ', SIZE, '. Киста левой доли 12 мм.']);
   const held = opened(report);
-  change(held, (changed) => {
-    changed.asm = readKeptDraft({
-      secs: { 0: 'В левой доле киста 12 мм.\nВ правой доле киста 12 мм.', 2: 'Киста правой доли 12 мм.' },
-    });
-  });
+  const secs = { 0: 'В левой доле киста 12 мм.\nВ правой доле киста 12 мм.', 2: 'Киста правой доли 12 мм.' };
+  change(held, (changed) => Object.assign(changed, withDraft(changed.sections, readKeptDraft({ secs }))));
   expect(fieldsIn(held, isSlot).flatMap(({ value, section }) => (value.vals.length ? section : []))).toEqual([0, 0, 2]);
-  expect(held.report.asm!.markup![0]).toMatch(/^В левой доле киста 12 мм\.<br>В правой доле киста <span/);
+  expect(held.report.sections[0]!.said).toMatch(/^В левой доле киста 12 мм\.<br>В правой доле киста <span/);
   const again = opened(reportOfFile(plain(held.report))!);
   expect(plain(again.report)).toEqual(plain(held.report));
 });

@@ -3,18 +3,12 @@ import { diffIndices } from 'node-diff3';
 import { Fragment, type Node } from 'prosemirror-model';
 import type { Transaction } from 'prosemirror-state';
 import { commonEnds } from '../../base/commonEnds.ts';
-import type { KeptDraft } from '../../base/records/drafts.ts';
-import type { Markup, ReportSection } from '../../base/records/report.ts';
-import { exactText, isMeasured, isPassage, type Piece, piecesOf, textOf, tidyText } from '../editor/markup.ts';
-import type { OpenReport } from '../editor/openReport.ts';
+import { exactText, isMeasured, type Piece, piecesOf, tidyText } from '../editor/markup.ts';
+import type { OpenReport, OpenSection } from '../editor/openReport.ts';
 import { withKeptNumbers } from './keptNumbers.ts';
 import { contentOf, markupOf, type Part, piecesIn, RECORDS, readOnce, schema, textNode } from './schema.ts';
 
-type DraftRecord = Omit<KeptDraft, 'secs' | 'markup'>;
-type SectionRecord = Omit<ReportSection, 't' | 'said' | 'tpl'>;
-
-/** Where a text knows more than its words. */
-const knowsMore = (pieces: readonly Piece[]) => pieces.some((piece) => isMeasured(piece) || isPassage(piece));
+type SectionRecord = Omit<OpenSection, 't' | 'before' | 'said' | 'tpl'>;
 
 const partOf = (section: Node, part: Part): Node | undefined => section.children.find(({ type }) => type.name === part);
 
@@ -42,35 +36,16 @@ export function placeIn(doc: Node, section: number, part: Part): Place | undefin
   return found && { from: found.at + 1, to: found.at + 1 + found.text.content.size };
 }
 
-/** As records have it, with markup where that tells more. Blanks that are being typed at its ends are none of it. */
-const readText = readOnce((text: Node) => {
-  const pieces = piecesIn(text);
-  return { words: tidyText(exactText(pieces)), markup: knowsMore(pieces) ? markupOf(text) : undefined };
-});
-
-const readSection = readOnce(
-  (section: Node): ReportSection => ({
+const readSection = readOnce((section: Node): OpenSection => {
+  const before = partOf(section, 'before');
+  return {
     ...(section.attrs.record as SectionRecord),
-    t: readText(partOf(section, 'title')!).words,
+    t: tidyText(partOf(section, 'title')!.textContent),
+    ...(before && { before: { ...before.attrs.record, said: markupOf(before) } }),
     said: markupOf(partOf(section, 'said')!),
     tpl: markupOf(partOf(section, 'ready')!),
-  }),
-);
-
-function readDraft(doc: Node): KeptDraft | null {
-  const record = dictationOf(doc).attrs.draft as DraftRecord | undefined;
-  if (!record) return null;
-  const texts = sectionsOf(doc).flatMap((section, i) => {
-    const text = partOf(section, 'draft');
-    return text ? { i, ...readText(text) } : [];
-  });
-  const marked = texts.filter(({ markup }) => markup !== undefined);
-  return Object.freeze({
-    ...record,
-    secs: Object.freeze(Object.fromEntries(texts.map(({ i, words }) => [i, words]))),
-    ...(marked.length > 0 && { markup: Object.fromEntries(marked.map(({ i, markup }) => [i, markup!])) }),
-  });
-}
+  };
+});
 
 /** What a document says. Nobody writes into these records: `change` does that. */
 export const recordsOf = readOnce((doc: Node): OpenReport => {
@@ -79,37 +54,32 @@ export const recordsOf = readOnce((doc: Node): OpenReport => {
   return {
     ...(Object.fromEntries(RECORDS.map((name) => [name, dictation.attrs[name]])) as Omit<
       OpenReport,
-      'sections' | 'raw' | 'asm'
+      'sections' | 'raw'
     >),
-    sections: Object.freeze(sectionsOf(doc).map(readSection)) as ReportSection[],
+    sections: Object.freeze(sectionsOf(doc).map(readSection)) as OpenSection[],
     raw: exactText(said),
-    ...(knowsMore(said) && { rawMarkup: markupOf(dictation) }),
-    asm: readDraft(doc),
+    ...(said.some(isMeasured) && { rawMarkup: markupOf(dictation) }),
   };
 });
 
-/** The markup of a text that is stored as words as well, unless these were changed since by a program that knows no markup. */
-const piecesOfText = (text: string, markup?: Markup): readonly Piece[] =>
-  markup !== undefined && textOf(markup) === tidyText(text) ? piecesOf(markup) : [text];
-
-export const draftPieces = ({ secs, markup }: KeptDraft, section: number): readonly Piece[] =>
-  piecesOfText(secs[section] ?? '', markup?.[section]);
+/** The markup counts unless the words were changed since. */
+const piecesOfWords = (words: string, markup = ''): readonly Piece[] =>
+  exactText(piecesOf(markup)) === words ? piecesOf(markup) : [words];
 
 /** `dictated` is in no file. */
-export function documentOf({ sections, raw, rawMarkup, asm, ...records }: OpenReport, dictated?: unknown): Node {
-  const { secs, markup, ...draft } = asm ?? {};
-  return schema.node('doc', null, [
-    ...sections.map(({ t, said, tpl, ...record }, i) =>
-      schema.nodes.section!.create({ record }, [
+export const documentOf = ({ sections, raw, rawMarkup, ...records }: OpenReport, dictated?: unknown): Node =>
+  schema.node('doc', null, [
+    ...sections.map(({ t, before, said, tpl, ...record }) => {
+      const { said: was, ...marks } = before ?? {};
+      return schema.nodes.section!.create({ record }, [
         textNode('title', [t]),
+        ...(was === undefined ? [] : [textNode('before', piecesOf(was), { record: marks })]),
         textNode('said', piecesOf(said)),
-        ...(secs?.[i] === undefined ? [] : [textNode('draft', draftPieces(asm!, i))]),
         textNode('ready', piecesOf(tpl)),
-      ]),
-    ),
-    textNode('dictation', piecesOfText(raw, rawMarkup), { ...records, dictated, draft: asm ? draft : undefined }),
+      ]);
+    }),
+    textNode('dictation', piecesOfWords(raw, rawMarkup), { ...records, dictated }),
   ]);
-}
 
 export const setRecord = (tr: Transaction, name: string, value: unknown): Transaction =>
   tr.setNodeAttribute(tr.doc.resolve(0).posAtIndex(tr.doc.childCount - 1), name, value);
@@ -122,7 +92,7 @@ function withNumbers(node: Node, doc: Node): Node {
   if (type === 'section') return node.copy(Fragment.from(node.children.map((part) => withNumbers(part, doc))));
   if (type === 'title' || type === 'ready') return node;
   // The free dictation is made of no other text.
-  const texts = type === 'dictation' ? textsIn(doc, type) : textsIn(doc, 'said', 'draft', 'ready', 'dictation');
+  const texts = type === 'dictation' ? textsIn(doc, type) : textsIn(doc, 'before', 'said', 'ready', 'dictation');
   const before = texts.map(({ text }) => piecesIn(text));
   if (!before.some((pieces) => pieces.some(isMeasured))) return node;
   const own = piecesIn(node);
@@ -149,7 +119,8 @@ function wordsOf(text: Node) {
 
 /** Replaces only the words that differ, so that the caret and all marks between them stay. */
 export function writeText(tr: Transaction, at: number, was: Node, words: Node): void {
-  const isRead = ['title', 'draft'].includes(was.type.name) && isSame(readText(was), readText(words));
+  // Blanks that are being typed at the ends of a title are none of it.
+  const isRead = was.type.name === 'title' && tidyText(was.textContent) === words.textContent;
   if (isRead || was.content.eq(words.content)) return;
   const now = withNumbers(words, tr.before);
   const [old, next] = [wordsOf(was), wordsOf(now)];

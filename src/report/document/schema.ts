@@ -1,16 +1,17 @@
 /**
- * What a report is made of. A section has its title, what the doctor said or typed, the same in a draft under review, and the
- * template's ready text. In each stand words, measured numbers, choices, and the passages of analysis programs.
+ * What a report is made of. A section has its title, what the doctor said or typed, and the template's ready text. Under review
+ * a draft stands in place of the doctor's words, and these behind it. In each text stand words, measured numbers, choices, and
+ * the passages of analysis programs.
  */
 import { Fragment, type Mark, type Node, Schema } from 'prosemirror-model';
 import type { Markup } from '../../base/records/report.ts';
 import { addText, exactText, htmlOf, htmlOfRead, isPassage, type Passage, type Piece } from '../editor/markup.ts';
 
 /** The texts of a section. */
-export type Part = 'title' | 'said' | 'draft' | 'ready';
+export type Part = 'title' | 'before' | 'said' | 'ready';
 
 /** Beside its texts a report has records that come back with undo, too. */
-export const RECORDS = ['tpl', 'live', 'log', 'results', 'voiceConflicts', 'handedOut'] as const;
+export const RECORDS = ['tpl', 'live', 'log', 'results', 'asm', 'voiceConflicts', 'handedOut'] as const;
 
 function elementOf(html: Markup): HTMLElement {
   const inert = document.createElement('template');
@@ -24,17 +25,17 @@ const block = { isolating: true, selectable: false, toDOM: () => ['div', 0] as c
 export const schema = new Schema({
   nodes: {
     doc: { content: 'section* dictation?' },
-    section: { ...block, content: 'title said draft? ready', attrs: { record: { default: {} } } },
+    section: { ...block, content: 'title before? said ready', attrs: { record: { default: {} } } },
     title: { ...block, content: 'text*', marks: '' },
+    before: { ...block, content: 'inline*', attrs: { record: { default: {} } } },
     said: { ...block, content: 'inline*' },
-    draft: { ...block, content: 'inline*' },
     ready: { ...block, content: 'inline*' },
     /** The free dictation, whose field stands beside the sections, and the records. */
     dictation: {
       ...block,
       content: 'inline*',
-      // `draft` has no texts of its own, and `dictated` is for `dictatedSections.ts`.
-      attrs: Object.fromEntries([...RECORDS, 'draft', 'dictated'].map((name) => [name, absent])),
+      // `dictated` is for `dictatedSections.ts`.
+      attrs: Object.fromEntries([...RECORDS, 'dictated'].map((name) => [name, absent])),
     },
     text: { group: 'inline' },
     line: { inline: true, group: 'inline', selectable: false, leafText: () => '\n', toDOM: () => ['br'] },

@@ -11,8 +11,8 @@ import { type Place, placeIn } from './records.ts';
 import { contentOf, type Part, schema } from './schema.ts';
 
 const CLASSES: Partial<Record<Part, string>> = {
+  before: 'rep-before',
   said: 'rep-said',
-  draft: 'rep-draft rep-draft-editor',
   ready: 'rep-tpl',
 };
 
@@ -143,8 +143,8 @@ function createView(): EditorView {
       nodeViews: {
         section: sectionView,
         title: titleView,
+        before: partView('before'),
         said: partView('said'),
-        draft: partView('draft'),
         ready: partView('ready'),
         dictation: () => ({
           dom: el('div', { hidden: true }),

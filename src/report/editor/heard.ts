@@ -60,12 +60,10 @@ function clearSection(): void {
   const { active, shown } = panel;
   if (!activeSection()) return;
   asOneStep(() => {
-    const isDraft = isDrafted();
-    change(shown!, ({ sections, asm }) => {
-      if (isDraft) asm!.secs[active] = '';
-      else Object.assign(sections[active]!, { said: '', impressionInput: undefined, impressionEdited: undefined });
-    });
-    if (isDraft) documentEvents.emit('written', shown!, active);
+    change(shown!, ({ sections }) =>
+      Object.assign(sections[active]!, { said: '', impressionInput: undefined, impressionEdited: undefined }),
+    );
+    documentEvents.emit('written', shown!, active);
   });
   // What comes in its place belongs there, too.
   setActive(active, { quiet: true });
@@ -87,7 +85,7 @@ const ACTIONS: Partial<Record<VoiceCommand, (said: string) => void>> = {
 };
 
 /** What the section says that takes the next phrase. */
-const textHere = (): string => shownReport()?.asm?.secs[panel.active] ?? textOf(activeSection()?.said ?? '');
+const textHere = (): string => textOf(activeSection()?.said ?? '');
 
 /** A whole sentence that the doctor repeats, not having seen that it was heard. */
 const isWritten = (phrase: string, said: string): boolean =>

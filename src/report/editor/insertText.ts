@@ -1,4 +1,4 @@
-/** Text into the active section, or into its draft. */
+/** Text into the active section. */
 import { asOneStep, change, documentEvents, send } from '../document/changes.ts';
 import type { Place } from '../document/records.ts';
 import { contentOf } from '../document/schema.ts';
@@ -11,8 +11,7 @@ import { isDrafted, panel } from './state.ts';
 
 /** The element that takes the input. */
 export const inputTarget = (): HTMLElement | undefined =>
-  sectionBlock()?.querySelector<HTMLElement>(isDrafted() ? ':scope > .rep-draft-editor' : ':scope > .rep-said') ??
-  undefined;
+  sectionBlock()?.querySelector<HTMLElement>(':scope > .rep-said') ?? undefined;
 
 interface Input extends Place {
   /** The doctor's caret or selection is there; else it is the end. */
@@ -23,7 +22,7 @@ interface Input extends Place {
 
 /** Where the next input goes in the active section. The template's text takes a number, and nothing else that was not typed. */
 function inputPlace(atCaret = true, isNumber = false): Input | undefined {
-  const own = placeOf(panel.active, isDrafted() ? 'draft' : 'said');
+  const own = placeOf(panel.active, 'said');
   if (!own) return undefined;
   const { doc } = panel.shown!.state;
   const at = atCaret ? caret() : undefined;

@@ -1,5 +1,6 @@
 /** A report while it is being written, made from a template or from its file. */
 import * as v from 'valibot';
+import type { KeptDraft } from '../../base/records/drafts.ts';
 import type {
   ReportFile,
   ReportResult,
@@ -9,9 +10,22 @@ import type {
 } from '../../base/records/report.ts';
 import { TITLES } from '../plainReport.ts';
 import { cleanMarkup, markupHtml } from './markup.ts';
-import { orNone, readKeptDraft, soundOnes, TEXT } from './savedDraft.ts';
+import { besideDraft, orNone, readKeptDraft, soundOnes, TEXT, withDraft } from './savedDraft.ts';
 
-export interface OpenReport extends Omit<ReportFile, 'version' | 'updated'> {
+/** What a section says, and whose its conclusion is. */
+type OwnText = Pick<ReportSection, 'said' | 'impressionInput' | 'impressionEdited'>;
+
+export interface OpenSection extends ReportSection {
+  /** What stood there before the draft that is under review. */
+  before?: OwnText;
+}
+
+/** A draft under review beside its texts, which stand in the sections. */
+export type Draft = Omit<KeptDraft, 'secs' | 'markup' | 'impressionInput' | 'impressionEdited'>;
+
+export interface OpenReport extends Omit<ReportFile, 'version' | 'updated' | 'sections' | 'asm'> {
+  sections: OpenSection[];
+  asm: Draft | null;
   results: ReportResult[];
 }
 
@@ -55,6 +69,7 @@ export const firstSection = ({ sections }: OpenReport): number =>
 export const fileOf = (report: OpenReport): ReportFile => ({
   version: 1,
   ...report,
+  ...besideDraft(report),
   log: report.log.slice(-SAVED_LOG_ENTRIES),
   updated: Date.now(),
 });
@@ -111,6 +126,6 @@ const REPORT = v.object({
 
 /** Null for a file without sections. */
 export function reportOfFile(file: { [Field in keyof ReportFile]: unknown }): OpenReport | null {
-  const report: OpenReport = v.parse(REPORT, file);
-  return report.sections.length ? report : null;
+  const { sections, asm, ...report } = v.parse(REPORT, file);
+  return sections.length ? { ...report, ...withDraft(sections, asm) } : null;
 }

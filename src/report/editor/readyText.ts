@@ -142,8 +142,8 @@ export function judgeTemplate(
   const { said: written, denials } = saidBesideResults(report, template);
   const known = knownSections(sections, template);
   // What was accepted in the assistant counts as said.
-  const said = sections.map(({ k }, i) => {
-    const own = (k && asm?.secs[i] === undefined && confirmed?.[k]) || written[i]!;
+  const said = sections.map(({ k, before }, i) => {
+    const own = (k && !before && confirmed?.[k]) || written[i]!;
     return i === confirmed?.section ? `${own}\n${confirmed.text}` : own;
   });
   const findingOf = (at: number, text: string): Finding => ({ t: sections[at]!.t, text, found: foundIn(text) });
@@ -167,7 +167,7 @@ export function judgeTemplate(
 
   return sections.map((section, i) => {
     const isPreamble = PREAMBLE.includes(section.t);
-    if (section.off || (asm?.secs[i] !== undefined && !isPreamble)) return [];
+    if (section.off || (section.before && !isPreamble)) return [];
     const source = stockOf(section, template);
     const stock = source === undefined ? undefined : sentencesOfStock(source);
     const repeated = sentencesOf(said[i]!).map((text) => ` ${norm(text)} `);

@@ -5,7 +5,7 @@ import type { Transaction } from 'prosemirror-state';
 import type { Transform } from 'prosemirror-transform';
 import type { ReportResult, ReportTemplate } from '../../base/records/report.ts';
 import { send } from '../document/changes.ts';
-import { draftPieces, placeIn, setRecord, textsIn, writeText } from '../document/records.ts';
+import { placeIn, setRecord, textsIn, writeText } from '../document/records.ts';
 import { contentOf, lettersIn, piecesIn, schema } from '../document/schema.ts';
 import { trimmedPieces } from '../language/forms.ts';
 import { readerOf } from '../placing/reportReader.ts';
@@ -38,7 +38,7 @@ export function sectionOfResult(sections: readonly KnownSection[], about: string
 }
 
 /** The last first, so that one may be changed without moving the others. */
-const ownTexts = (doc: Node) => textsIn(doc, 'said', 'draft').reverse();
+const ownTexts = (doc: Node) => textsIn(doc, 'before', 'said').reverse();
 
 const isFrom = (source: string) => (piece: Piece) => isPassage(piece) && piece.source === source;
 const isIn = (doc: Node, source: string) => ownTexts(doc).some(({ text }) => piecesIn(text).some(isFrom(source)));
@@ -69,7 +69,7 @@ export function replaceResult(held: StudyReport, result: ReportResult): boolean 
 /** Adds a result on lines of its own. What follows doesn't run into its last sentence. */
 export function addResult(held: StudyReport, result: ReportResult, section: number): void {
   const { tr, doc } = held.state;
-  const { from, to } = placeIn(doc, section, 'draft') ?? placeIn(doc, section, 'said')!;
+  const { from, to } = placeIn(doc, section, 'said')!;
   const before = lettersIn(doc, from, to);
   const { source, text } = result;
   const passage = { source, given: text, text };
@@ -106,11 +106,11 @@ export interface Denial {
  * beside them, and makes what denies it untrue in the section of the organ.
  */
 export function saidBesideResults(
-  { sections, asm, results }: Pick<OpenReport, 'sections' | 'asm' | 'results'>,
+  { sections, results }: Pick<OpenReport, 'sections' | 'results'>,
   template: ReportTemplate | undefined,
 ): { said: string[]; denials: Denial[] } {
   const known = knownSections(sections, template);
-  const pieces = sections.map(({ said }, i) => (asm?.secs[i] === undefined ? piecesOf(said) : draftPieces(asm, i)));
+  const pieces = sections.map(({ said }) => piecesOf(said));
   const said = pieces.map((all) => tidyText(exactText(all.filter((piece) => !isPassage(piece)))));
   const denials: Denial[] = [];
   for (const { source, finds } of results) {

@@ -1,7 +1,10 @@
-/** A draft from a report's file, which may have been edited by hand: what is wrong in it is left out. */
+/** A draft under review stands in the sections, and in a report's file beside them. */
 import * as v from 'valibot';
 import { isRecord } from '../../base/isRecord.ts';
-import type { KeptDraft } from '../../base/records/drafts.ts';
+import type { KeptDraft, SectionTexts } from '../../base/records/drafts.ts';
+import type { ReportFile, ReportSection } from '../../base/records/report.ts';
+import { htmlOf, textOf } from './markup.ts';
+import type { OpenReport, OpenSection } from './openReport.ts';
 
 export const soundOnes = <T>(schema: v.GenericSchema<unknown, T>) => {
   const sound = v.transform((list: unknown[]): T[] =>
@@ -42,12 +45,67 @@ const DRAFT = v.object({
   concl: TEXT,
   said: TEXT,
   rawBase: orNone(v.string()),
-  ownConcl: orNone(v.string()),
   impressionInput: orNone(v.union([v.string(), v.literal(false)])),
   impressionEdited: orNone(v.boolean()),
 });
 
+/** What is wrong in it is left out: the file may have been edited by hand. */
 export function readKeptDraft(saved: unknown): KeptDraft | null {
   const read = v.safeParse(DRAFT, saved);
   return read.success ? read.output : null;
+}
+
+/** A section when the draft in it is taken in. */
+export const asTaken = ({ before, ...section }: OpenSection): ReportSection => section;
+
+/** And when it is dropped. */
+export const asBefore = ({ before, ...section }: OpenSection): ReportSection => ({ ...section, ...before });
+
+export const withoutDraft = (report: OpenReport): OpenReport =>
+  report.asm ? { ...report, sections: report.sections.map(asBefore), asm: null } : report;
+
+/** What the draft says, by section. */
+export const draftTexts = ({ sections }: Pick<OpenReport, 'sections'>): SectionTexts =>
+  Object.fromEntries(sections.flatMap(({ before, said }, i) => (before ? [[i, textOf(said)]] : [])));
+
+/** The draft says this in a section from now on. */
+export function writeDraft(section: OpenSection, text: string): void {
+  const { said, impressionInput, impressionEdited } = section;
+  section.before ??= { said, impressionInput, impressionEdited };
+  if (text !== textOf(said)) section.said = htmlOf([text]);
+}
+
+/** As a file has it. */
+export function besideDraft(report: OpenReport): Pick<ReportFile, 'sections' | 'asm'> {
+  const { sections, asm } = report;
+  const concluded = sections.find(({ k, before }) => k === 'concl' && before);
+  return {
+    sections: sections.map(asBefore),
+    asm: asm && {
+      ...asm,
+      secs: draftTexts(report),
+      markup: Object.fromEntries(sections.flatMap(({ before, said }, i) => (before ? [[i, said]] : []))),
+      ...(concluded && {
+        impressionInput: concluded.impressionInput ?? false,
+        impressionEdited: concluded.impressionEdited,
+      }),
+    },
+  };
+}
+
+/** As the program has it. */
+export function withDraft(sections: OpenSection[], kept: KeptDraft | null): Pick<OpenReport, 'sections' | 'asm'> {
+  if (!kept) return { sections, asm: null };
+  const { secs, markup = {}, impressionInput, impressionEdited, ...asm } = kept;
+  for (const [i, section] of sections.entries()) {
+    const text = secs[i];
+    if (text === undefined) continue;
+    writeDraft(section, text);
+    // Unless a program changed the text that knows no markup.
+    if (markup[i] !== undefined && textOf(markup[i]) === text) section.said = markup[i];
+    if (section.k !== 'concl') continue;
+    section.impressionInput = (impressionInput ?? section.impressionInput) || undefined;
+    section.impressionEdited = impressionEdited ?? section.impressionEdited;
+  }
+  return { sections, asm };
 }

@@ -78,9 +78,9 @@ async function join(held: StudyReport): Promise<boolean> {
   const other = file && 'sections' in file && reportOfFile(file);
   if (!other) return false;
   const stored = { ...fileOf(other), updated: file.updated };
-  const { version, updated, ...joined } = joinReports(held.stored, fileOf(held.report), stored);
+  const joined = joinReports(held.stored, fileOf(held.report), stored);
   held.stored = stored;
-  takeOther(held, { ...held.report, ...joined });
+  takeOther(held, reportOfFile(joined)!);
   return true;
 }
 

@@ -10,7 +10,7 @@ import type {
 import { withCapitals } from '../language/finishSentence.ts';
 import { TITLES } from '../plainReport.ts';
 import { isMeasured, isPicked, piecesOf, textOf, tidyText } from './markup.ts';
-import type { OpenReport } from './openReport.ts';
+import type { OpenReport, OpenSection } from './openReport.ts';
 
 export const lines = (...texts: (string | undefined)[]): string => texts.filter((text) => text?.trim()).join('\n');
 
@@ -22,8 +22,11 @@ export const stockOf = ({ t }: SectionHeading, template?: Pick<ReportTemplate, '
 export const knownSections = (sections: readonly ReportSection[], template?: ReportTemplate): DraftSection[] =>
   sections.map((section) => ({ ...section, x: textOf(section.tpl) || (stockOf(section, template) ?? ''), own: false }));
 
-export const secPlain = ({ said, tpl, off }: ReportSection, forModel = false): string =>
-  lines(textOf(said), off ? '' : textOf(tpl, forModel ? 'model' : 'plain'));
+/** A draft stands in place of the ready text, too. */
+const hasReadyText = ({ off, before }: OpenSection): boolean => !off && !before;
+
+export const secPlain = (section: OpenSection, forModel = false): string =>
+  lines(textOf(section.said), hasReadyText(section) ? textOf(section.tpl, forModel ? 'model' : 'plain') : '');
 
 /** Asked of every section with each key. */
 const writtenIn = memoizeByText(tidyText);
@@ -41,12 +44,12 @@ function differs(section: ReportSection, index: number, template: ReportTemplate
 }
 
 /** The template part counts as the doctor's own text. */
-export const editedTemplate = (section: ReportSection, index: number, template?: ReportTemplate): boolean =>
-  !section.off && differs(section, index, template);
+export const editedTemplate = (section: OpenSection, index: number, template?: ReportTemplate): boolean =>
+  hasReadyText(section) && differs(section, index, template);
 
 /** `ready` gives what may stay of the template part. */
 export const enteredText = (
-  section: ReportSection,
+  section: OpenSection,
   index: number,
   template: ReportTemplate | undefined,
   ready: () => string,

@@ -5,6 +5,7 @@ import { startView } from '../document/view.ts';
 import { button, setLabel, tell, ui } from '../elements/elements.ts';
 import { isTemplateOut, judgedTemplate } from './leaving.ts';
 import { textOf } from './markup.ts';
+import type { OpenSection } from './openReport.ts';
 import { sectionIndex } from './phrases.ts';
 import { reportEvents } from './reportEvents.ts';
 import { stockOf } from './sectionText.ts';
@@ -32,8 +33,8 @@ function labelPart(block: HTMLElement, part: string, text: string, label: string
 }
 
 /** What is known of a section beside its text. */
-function drawSection(block: HTMLElement, section: ReportSection, index: number, isTemplateOut: boolean): void {
-  const { t, k, hint, said, tpl, off } = section;
+function drawSection(block: HTMLElement, section: OpenSection, isTemplateOut: boolean): void {
+  const { t, k, hint, before, said, tpl, off } = section;
   const title = block.querySelector<HTMLElement>('.rep-title')!;
   title.contentEditable = panel.editing ? 'plaintext-only' : 'inherit';
   const offSwitch = block.querySelector<HTMLElement>('.rep-off')!;
@@ -49,9 +50,8 @@ function drawSection(block: HTMLElement, section: ReportSection, index: number, 
   classList.toggle('replaced', isTemplateOut);
   classList.toggle('guided', Boolean(hint));
   classList.toggle('conclusion', k === 'concl');
-  classList.toggle('assembled', shownReport()?.asm?.secs[index] !== undefined);
+  classList.toggle('assembled', before !== undefined);
   labelPart(block, '.rep-said', said, t, hint ?? T('Диктуйте или печатайте'));
-  labelPart(block, '.rep-draft-editor', shownReport()?.asm?.secs[index] ?? '', t, T('Вставьте или введите текст'));
   labelPart(block, '.rep-tpl', tpl, t, T('Текст шаблона'));
   block.querySelector('.rep-tpl')!.classList.toggle('unused', offSwitch.hidden);
 }
@@ -73,23 +73,10 @@ export function drawSections(): void {
   const judged = judgedTemplate();
   for (const [i, block] of sectionBlocks().entries()) {
     const section = report!.sections[i]!;
-    const { t, k, hint, said, tpl, off } = section;
-    const drafted = report!.asm?.secs[i];
+    const { t, k, hint, before, said, tpl, off } = section;
     const isOut = isTemplateOut(i, judged[i]);
-    const from = [
-      t,
-      k,
-      hint,
-      off,
-      isOut,
-      !said,
-      !textOf(tpl),
-      drafted === undefined,
-      !drafted,
-      panel.editing,
-      template,
-    ];
-    if (from.some((one, at) => one !== drawn.get(block)?.[at])) drawSection(block, section, i, isOut);
+    const from = [t, k, hint, off, isOut, !said, !textOf(tpl), !before, panel.editing, template];
+    if (from.some((one, at) => one !== drawn.get(block)?.[at])) drawSection(block, section, isOut);
     drawn.set(block, from);
   }
   drawStruck(judged);

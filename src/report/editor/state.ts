@@ -1,9 +1,9 @@
 /** What the panel of this window knows. */
 import type { EditorState } from 'prosemirror-state';
-import type { ReportFile, ReportMeasure, ReportSection, ReportTemplate } from '../../base/records/report.ts';
+import type { ReportFile, ReportMeasure, ReportTemplate } from '../../base/records/report.ts';
 import { loadPref } from '../../kit/preferences/preferences.ts';
 import { textOf } from './markup.ts';
-import type { OpenReport, Voice } from './openReport.ts';
+import type { OpenReport, OpenSection, Voice } from './openReport.ts';
 
 /** A study's report in this window. It lasts until the window closes. */
 export interface StudyReport {
@@ -46,7 +46,7 @@ export const panel = {
 };
 
 export const shownReport = (): OpenReport | undefined => panel.shown?.report;
-export const activeSection = (): ReportSection | undefined => shownReport()?.sections[panel.active];
+export const activeSection = (): OpenSection | undefined => shownReport()?.sections[panel.active];
 const versionsOf = (id: string | undefined): ReportTemplate[] =>
   [...panel.templates, ...panel.formerTemplates].filter((template) => template.id === id);
 export const templateById = (id: string | undefined): ReportTemplate | undefined => versionsOf(id)[0];
@@ -65,8 +65,8 @@ export async function fetchTemplates(): Promise<void> {
   [panel.templates, panel.formerTemplates] = await Promise.all([api.report.templates(), api.report.formerTemplates()]);
 }
 
-/** A draft that is under review has a text for the section, which takes input in place of the doctor's own. */
-export const isDrafted = (section = panel.active): boolean => shownReport()?.asm?.secs[section] !== undefined;
+/** A draft that is under review stands in the active section. */
+export const isDrafted = (): boolean => activeSection()?.before !== undefined;
 
 /** Keys of the window storage. */
 export const SETTINGS = {

@@ -7,7 +7,7 @@ import { draftRequest } from '../review/draftRequest.ts';
 import { sampleText } from '../templates/sampleText.ts';
 import { cleanMarkup, htmlOf, markupHtml, textOf } from './markup.ts';
 import { fileOf, newReport, noVoice, reportOfFile } from './openReport.ts';
-import { readKeptDraft } from './savedDraft.ts';
+import { readKeptDraft, withDraft } from './savedDraft.ts';
 import { enteredText, finishedParts, hasWork } from './sectionText.ts';
 import { slotText } from './slot.ts';
 
@@ -125,7 +125,7 @@ test("a draft request tells the doctor's text from the template's, and offers re
   report.sections[2]!.said = 'Киста';
   const study = { uid: '1', series: [{ modality: 'MR' }] } as StudyRecord;
   const setting = { study, template: TEMPLATE, voice, local: true };
-  const ask = (input = {}) => draftRequest(report, { text: 'киста', ...input }, setting);
+  const ask = (input = {}) => draftRequest(report, { text: 'киста', onto: report, ...input }, setting);
 
   expect(ask()).toMatchObject({ title: 'Живот · норма', modality: 'MR', takes: [4], alt: 'кисть' });
   expect(ask().sections[1]).toEqual({
@@ -140,8 +140,8 @@ test("a draft request tells the doctor's text from the template's, and offers re
     fromSections: true,
     sectionInputs: [{ to: 2, text: 'Киста' }],
   });
-  report.asm = readKeptDraft({ secs: { 1: 'Очаг.' } });
-  expect(ask({ kept: report.asm })).toMatchObject({ takes: [], sections: { 1: { x: 'Очаг.', own: true } } });
+  Object.assign(report, withDraft(report.sections, readKeptDraft({ secs: { 1: 'Очаг.' } })));
+  expect(ask()).toMatchObject({ takes: [], sections: { 1: { x: 'Очаг.', own: true } } });
   report.raw += ' справа';
   expect(ask().takes).toEqual([]);
 });

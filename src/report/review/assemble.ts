@@ -25,7 +25,7 @@ import { conclude } from './conclusion.ts';
 import { continued } from './continued.ts';
 import { type DraftInput, draftInput, draftRequest } from './draftRequest.ts';
 import { assemblies, canAssemble, problems } from './draftState.ts';
-import { holdsText } from './keptDraft.ts';
+import { holdText } from './keptDraft.ts';
 import { mergeAnswer } from './merge.ts';
 
 /** Drafts of which the doctor was not told yet, by their first section: he may be with another patient when one comes. */
@@ -38,10 +38,10 @@ type Choice = Pick<DraftRequest, 'local' | 'voiceApproved'>;
 
 /** In the simple window the dictation's first words may name another template. */
 async function pickTemplate(held: StudyReport): Promise<void> {
-  const { text, fromSections, kept } = draftInput();
+  const { text, fromSections, onto } = draftInput();
   const study = panelStudy()!;
   // Every template that a dictation can name says that an MRI was done.
-  if (!isSimple() || fromSections || kept || modalityOf(study) !== 'MR') return;
+  if (!isSimple() || fromSections || onto.asm || modalityOf(study) !== 'MR') return;
   const before = held.report.tpl;
   const picked = PickTemplate(text, panel.templates, before, sexOf(study));
   // The doctor may have refused the switch, or taken it back.
@@ -103,11 +103,13 @@ export function tellDraft(): void {
 
 /** Also into a report that the doctor has left: a draft that only waited in memory would be lost with the window. */
 function putDraft(held: StudyReport, answer: AssembledDraft, input: DraftInput): void {
-  const { report } = held;
   held.voice = { ...noVoice(), raw: held.voice.raw };
-  const draft = mergeAnswer(report, answer, input);
-  conclude(report, draft);
-  change(held, (changed) => Object.assign(changed, { asm: draft }));
+  change(held, (report) => {
+    const { sections, asm } = input.onto;
+    Object.assign(report, { sections: sections.map((section) => ({ ...section })), asm });
+    mergeAnswer(report, answer, input);
+    conclude(report);
+  });
   untold.set(held, Math.min(...Object.keys(answer.secs).map(Number)));
   tellDraft();
 }
@@ -118,11 +120,11 @@ function takeAnswer(held: StudyReport, input: DraftInput, answer: DraftAnswer | 
     // The sentences in dispute leave the dictation and wait for the doctor's choice.
     change(held, (report) => {
       report.voiceConflicts.push(...voiceConflicts);
-      report.raw = lines(input.kept?.rawBase, agreedText);
+      report.raw = lines(input.onto.asm?.rawBase, agreedText);
     });
     held.voice = noVoice();
   }
-  if (answer && 'secs' in answer && (holdsText(answer) || answer.unclear.length || voiceConflicts.length)) {
+  if (answer && 'secs' in answer && (holdText(answer.secs) || answer.unclear.length || voiceConflicts.length)) {
     putDraft(held, answer, { ...input, text: agreedText });
     return;
   }
@@ -134,14 +136,13 @@ async function run(held: StudyReport, local: boolean): Promise<void> {
   await pickTemplate(held);
   if (!isAtHand(held)) return;
   const { report, voice } = held;
-  const said = draftInput();
-  const input = said.kept ? continued(said.text, said.kept, report.sections) : said;
+  const input = continued(draftInput());
   if (!isFit(held, input)) return;
   const setting = { study: panelStudy()!, series: app.active?.series, template: shownTemplate(), voice, local };
   const request = draftRequest(report, input, setting);
   const state = () => {
-    const { tpl, raw, sections, asm } = held.report;
-    return JSON.stringify([tpl, raw.trim(), sections, asm?.secs]);
+    const { tpl, raw, sections } = held.report;
+    return JSON.stringify([tpl, raw.trim(), sections]);
   };
   const before = state();
   const stands = () => state() === before;

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest';
-import type { KeptDraft } from '../../base/records/drafts.ts';
 import type { ReportSection } from '../../base/records/report.ts';
+import { draftTexts, readKeptDraft, withDraft } from '../editor/savedDraft.ts';
 import { continued } from './continued.ts';
 
 const sections = ['Медиальный мениск', 'Латеральный мениск'].map(
@@ -15,8 +15,8 @@ test.each([
   ['разрыв медиального мениска', 'латеральный мениск\nцел', 'латеральный мениск\nцел'],
 ])('«%s», and after the draft «%s»', (before, added, text) => {
   const secs = { 0: `${before[0]!.toUpperCase()}${before.slice(1)}.` };
-  const kept = { said: before, secs, replaced: [] } as unknown as KeptDraft;
-  const next = continued(added, kept, sections);
+  const onto = withDraft(structuredClone(sections), readKeptDraft({ said: before, secs }));
+  const next = continued({ text: added, onto });
   expect(next.text.toLowerCase()).toBe(text.toLowerCase());
-  expect(next.kept.secs).toEqual(text === added ? secs : {});
+  expect(draftTexts(next.onto)).toEqual(text === added ? secs : {});
 });

@@ -1,6 +1,5 @@
 /** The box of the free dictation: its text field above the sections, or the review of its draft below them. */
 import { commonEnds } from '../../base/commonEnds.ts';
-import type { KeptDraft } from '../../base/records/drafts.ts';
 import { el } from '../../kit/dom.ts';
 import { asOneStep, change } from '../document/changes.ts';
 import { conclusionIndex } from '../drafting/sections.ts';
@@ -65,8 +64,8 @@ function drawRawField(report: OpenReport): void {
   rawField.scrollTop = rawField.scrollHeight;
 }
 
-function offerCard(report: OpenReport, draft: KeptDraft, offer: string): Note[] {
-  const text = markedOffer(report, draft, conclusionIndex(report.sections), offer);
+function offerCard(report: OpenReport, offer: string): Note[] {
+  const text = markedOffer(report, conclusionIndex(report.sections), offer);
   return [
     el(
       'header',
@@ -80,7 +79,7 @@ function offerCard(report: OpenReport, draft: KeptDraft, offer: string): Note[] 
       { className: 'quiet' },
       el('span', {}, 'Из ваших формулировок. Проверьте полноту и точность.'),
       ' ',
-      draft.unclear.length > 0 && el('span', {}, 'В черновик не вошли фразы без раздела.'),
+      report.asm!.unclear.length > 0 && el('span', {}, 'В черновик не вошли фразы без раздела.'),
     ),
   ];
 }
@@ -115,10 +114,10 @@ export function drawBox(): void {
     return;
   }
   const isFull = draft && !(isSimple() && draft.checked);
-  const offer = isFull ? impressionOffer(report, draft) : '';
+  const offer = isFull ? impressionOffer(report) : '';
   if (!draft) drawRawField(report);
-  fill(card, draft && offer ? offerCard(report, draft, offer) : []);
-  fill(notes, draft ? reviewNotes(report, draft, offer, !isFull) : variantGroups(report));
+  fill(card, draft && offer ? offerCard(report, offer) : []);
+  fill(notes, draft ? reviewNotes(report, offer, !isFull) : variantGroups(report));
   fill(decisions, isFull ? decisionButtons() : []);
 }
 

@@ -1,10 +1,10 @@
 /** What a draft is made of, and what the panel sends for that. */
-import type { KeptDraft } from '../../base/records/drafts.ts';
 import type { DraftRequest, DraftSection, ReportTemplate } from '../../base/records/report.ts';
 import type { SeriesRecord, StudyRecord } from '../../base/records/series.ts';
 import { headingOf, type OpenReport, type Voice } from '../editor/openReport.ts';
 import { namesOfPatient } from '../editor/panelStudy.ts';
 import { filledText, judgeTemplate, readyTextLeaving } from '../editor/readyText.ts';
+import { withoutDraft } from '../editor/savedDraft.ts';
 import { enteredText, lines, secPlain } from '../editor/sectionText.ts';
 import { shownReport, templateById } from '../editor/state.ts';
 import { templateLabel } from '../editor/templateLabel.ts';
@@ -15,8 +15,8 @@ export interface DraftInput {
   text: string;
   /** Nothing was dictated freely: it is the sections' own text. */
   fromSections?: boolean;
-  /** The text was said after this draft, and extends it. */
-  kept?: KeptDraft | null;
+  /** The report with the draft that the text extends, or without any. */
+  onto: Pick<OpenReport, 'sections' | 'asm'>;
 }
 
 interface Setting {
@@ -34,26 +34,22 @@ export function entered({ sections, tpl }: OpenReport, index: number): string {
 }
 
 /** What an assembly would take now: the words after the draft, the free dictation, or else the sections' text. */
-export function draftInput(): DraftInput {
-  const report = shownReport();
-  if (!report) return { text: '' };
+export function draftInput(report = shownReport()): DraftInput {
+  if (!report) return { text: '', onto: { sections: [], asm: null } };
   const { asm, raw } = report;
   const addition = tail(report);
-  if (addition !== null) return { text: addition, kept: asm };
-  if (asm || /[\p{L}\d]/u.test(raw)) return { text: raw.trim() };
+  if (addition !== null) return { text: addition, onto: report };
+  if (asm || /[\p{L}\d]/u.test(raw)) return { text: raw.trim(), onto: withoutDraft(report) };
   const written = report.sections.map(({ t, k }, i) => {
     const text = entered(report, i);
     return text && `${k ? TITLES[k] : t}: ${text}`;
   });
-  return { text: lines(...written), fromSections: true };
+  return { text: lines(...written), fromSections: true, onto: report };
 }
 
-/** With `kept`, the draft's text stands for the sections that it holds. */
-export function draftSections(report: OpenReport, template?: ReportTemplate, kept?: KeptDraft | null): DraftSection[] {
+export function draftSections(report: OpenReport, template?: ReportTemplate): DraftSection[] {
   const ready = judgeTemplate(report, template);
   return report.sections.map((section, i) => {
-    const drafted = kept?.secs[i];
-    if (drafted !== undefined) return { ...headingOf(section), x: drafted, own: true };
     const entered = enteredText(section, i, template, () => readyTextLeaving(ready[i]!));
     return { ...headingOf(section), x: entered || secPlain(section, true), own: entered !== '' };
   });
@@ -61,11 +57,11 @@ export function draftSections(report: OpenReport, template?: ReportTemplate, kep
 
 export function draftRequest(
   report: OpenReport,
-  { text, fromSections = false, kept }: DraftInput,
+  { text, fromSections = false, onto }: DraftInput,
   { study, series, template, voice, local }: Setting,
 ): DraftRequest {
-  const sections = draftSections(report, template, kept);
-  const isRecorded = !fromSections && !kept && voice.raw === report.raw;
+  const sections = draftSections({ ...report, ...onto }, template);
+  const isRecorded = !fromSections && !onto.asm && voice.raw === report.raw;
   return {
     study: study.uid,
     patient: namesOfPatient(study),

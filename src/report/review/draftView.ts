@@ -14,20 +14,20 @@ import { draftTitle } from './sourceView.ts';
 
 /** Follows the text with each letter. */
 export function markDraft(): void {
-  const { asm, sections } = shownReport() ?? {};
-  const marks = Object.keys(asm?.secs ?? {}).flatMap((i) => {
-    const part = sections![+i] && placeOf(+i, 'draft');
+  const report = shownReport();
+  const marks = (report?.sections ?? []).flatMap(({ before }, i) => {
+    const part = before && placeOf(i, 'said');
     if (!part) return [];
     const pieces = piecesIn(panel.shown!.state.doc.slice(part.from, part.to).content);
-    return draftMarks(shownReport()!, asm!, +i, exactText(pieces)).map(({ start, end, look, doubt }) =>
+    return draftMarks(report!, i, exactText(pieces)).map(({ start, end, look, doubt }) =>
       mark('draft', part.from + placeInText(pieces, start), part.from + placeInText(pieces, end, true), {
         class: look.className,
         ...(look.title && { title: look.title }),
-        ...(doubt?.maybe && { 'data-doubt': String(asm!.doubts.indexOf(doubt)) }),
+        ...(doubt?.maybe && { 'data-doubt': String(report!.asm!.doubts.indexOf(doubt)) }),
       }),
     );
   });
-  drawMarks('draft', asm ? [blockAt('draft', 0, draftTitle), ...marks] : []);
+  drawMarks('draft', report?.asm ? [blockAt('draft', 0, draftTitle), ...marks] : []);
 }
 
 const link = (label: string, onclick: () => void) => button(label, onclick, { className: 'link' });

@@ -4,23 +4,23 @@ import type {
   DraftReview,
   DraftWarnings,
   EditSuggestion,
-  KeptDraft,
   SectionTexts,
 } from '../../base/records/drafts.ts';
 import { escapePattern } from '../../base/wordEdges.ts';
 import { readOnce } from '../document/schema.ts';
 import { draftWarn } from '../drafting/aiKb.ts';
-import { tidyText } from '../editor/markup.ts';
+import { textOf, tidyText } from '../editor/markup.ts';
+import type { OpenReport } from '../editor/openReport.ts';
+import { draftTexts, writeDraft } from '../editor/savedDraft.ts';
 
 /** Nor does it leave an empty line. */
 export const withoutSentence = (text: string, sentence: string): string =>
   tidyText(text.replace(sentence, '').replace(/\n\s*\n/g, '\n'));
 
-export const holdsText = ({ secs }: Pick<KeptDraft, 'secs'>): boolean =>
-  Object.values(secs).some((text) => text.trim());
+export const holdText = (texts: SectionTexts): boolean => Object.values(texts).some((text) => text.trim());
 
 /** What was said after the draft was made: empty for nothing, null when there is no draft that it would extend. */
-export function tail({ raw, asm }: { raw: string; asm: KeptDraft | null }): string | null {
+export function tail({ raw, asm }: Pick<OpenReport, 'raw' | 'asm'>): string | null {
   const [text, start] = [raw.trim(), asm?.rawBase];
   return start !== undefined && text.startsWith(start) ? text.slice(start.length).trim() : null;
 }
@@ -38,8 +38,10 @@ function withoutTyped(now: DraftWarnings, made: DraftWarnings): DraftWarnings {
 interface Review extends Partial<DraftWarnings>, Omit<DraftReview, 'warn'> {}
 
 /** What the doctor should look at in a draft as it stands. A checked one has its doubts in place of most of that. */
-export const reviewOf = readOnce((draft: KeptDraft): Review => {
-  const { base = [], secs, made = secs, unclear, fixed, ext } = draft;
+export const reviewOf = readOnce((report: OpenReport): Review => {
+  const draft = report.asm!;
+  const secs = draftTexts(report);
+  const { base = [], made = secs, unclear, fixed, ext } = draft;
   // What was cut out as personal data or gave way to later words is listed by itself, and is not missing from the draft.
   const replaced = draft.replaced.map(({ was }) => new RegExp(escapePattern(was.replace(/[.!?;]$/, '')), 'i'));
   const sent = (said: string) =>
@@ -60,19 +62,23 @@ export const reviewOf = readOnce((draft: KeptDraft): Review => {
 export const standingWhole = (text: string, flags = ''): RegExp =>
   new RegExp(`(?<![\\p{L}\\d,.])${escapePattern(text)}(?![\\p{L}\\d]|(?<=\\d)[,.]\\d)`, `u${flags}`);
 
-export const openDoubts = ({ doubts, secs }: KeptDraft): DraftDoubt[] =>
-  doubts.filter(({ to, text }) => text && secs[to]?.includes(text));
+export function openDoubts(report: OpenReport): DraftDoubt[] {
+  const texts = draftTexts(report);
+  return report.asm!.doubts.filter(({ to, text }) => text && texts[to]?.includes(text));
+}
 
 /** Writes a doubt's variant in place of its words, inside its own phrase only, and makes the old words the variant. */
-export function swapVariant(draft: KeptDraft, doubt: DraftDoubt): void {
+export function swapVariant(report: OpenReport, doubt: DraftDoubt): void {
   const { to, text, maybe, in: phrase } = doubt;
-  const section = draft.secs[to]!;
+  const section = report.sections[to]!;
+  const said = textOf(section.said);
   const whole = standingWhole(text);
   const swapped = (within: string) => within.replace(whole.test(within) ? whole : text, () => maybe);
-  const at = phrase && [standingWhole(phrase), phrase].find((one) => section.replace(one, '') !== section);
-  draft.secs[to] = at ? section.replace(at, () => swapped(phrase)) : swapped(section);
-  draft.concl = draft.concl.replace(standingWhole(text, 'g'), () => maybe);
-  draft.doubts = draft.doubts.map((other) => ({
+  const at = phrase && [standingWhole(phrase), phrase].find((one) => said.replace(one, '') !== said);
+  writeDraft(section, at ? said.replace(at, () => swapped(phrase)) : swapped(said));
+  const asm = report.asm!;
+  asm.concl = asm.concl.replace(standingWhole(text, 'g'), () => maybe);
+  asm.doubts = asm.doubts.map((other) => ({
     ...other,
     ...(other === doubt && { text: maybe, maybe: text }),
     ...(phrase && other.to === to && other.in === phrase && { in: swapped(phrase) }),
@@ -80,8 +86,8 @@ export function swapVariant(draft: KeptDraft, doubt: DraftDoubt): void {
 }
 
 /** A rewording applies where its old text stands exactly once, as whole lines. */
-export function canReword({ secs }: KeptDraft, { to, was, now }: EditSuggestion): boolean {
-  const text = secs[to] ?? '';
+export function canReword(report: OpenReport, { to, was, now }: EditSuggestion): boolean {
+  const text = draftTexts(report)[to] ?? '';
   const isUsable = was.trim() !== '' && now.trim() !== '' && was !== now;
   return isUsable && text.split(was).length === 2 && `\n${text}\n`.includes(`\n${was}\n`);
 }

@@ -1,11 +1,12 @@
 /** The marks in a draft's text and in its source. They exist on the screen only, and never reach the report. */
-import type { DraftDoubt, KeptDraft } from '../../base/records/drafts.ts';
+import type { DraftDoubt } from '../../base/records/drafts.ts';
 import { escapePattern, low } from '../../base/wordEdges.ts';
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
 import { conclusionRange } from '../drafting/aiKb.ts';
 import type { OpenReport } from '../editor/openReport.ts';
 import { norm } from '../editor/phrases.ts';
+import { asBefore } from '../editor/savedDraft.ts';
 import { secPlain } from '../editor/sectionText.ts';
 import { templateById } from '../editor/state.ts';
 import { allMatches } from '../language/forms.ts';
@@ -64,36 +65,37 @@ function wordMarks(sentence: string, isSpine: boolean, made: string[]): Mark[] {
 }
 
 /** In a section's draft text new sentences, places to check, and words that nobody said stand out. */
-export function draftMarks(report: OpenReport, draft: KeptDraft, index: number, text: string): Mark[] {
+export function draftMarks(report: OpenReport, index: number, text: string): Mark[] {
   const section = report.sections[index]!;
-  const old = new Set(allMatches(secPlain(section), SENTENCE).map(norm));
-  const doubts = openDoubts(draft).filter(({ to }) => to === index || section.k === 'concl');
-  const made = reviewOf(draft).made?.map(low) ?? [];
+  const old = new Set(allMatches(secPlain(asBefore(section)), SENTENCE).map(norm));
+  const doubts = openDoubts(report).filter(({ to }) => to === index || section.k === 'concl');
+  const made = reviewOf(report).made?.map(low) ?? [];
   const isSpine = templateById(report.tpl)?.group === SPINE;
   return [...text.matchAll(SENTENCE)].flatMap(({ 0: sentence, index: at }) => {
     const isNew = !old.has(norm(sentence));
     // The doubts of an earlier checked answer stay marked when a local one was added to it.
     const marks = [
       ...doubtMarks(sentence, doubts),
-      ...(draft.checked ? [] : wordMarks(sentence, isSpine, isNew ? made : [])),
+      ...(report.asm!.checked ? [] : wordMarks(sentence, isSpine, isNew ? made : [])),
     ].map((mark) => ({ ...mark, start: at + mark.start, end: at + mark.end }));
     return isNew ? [{ start: at, end: at + sentence.length, look: { className: 'rep-new' } }, ...marks] : marks;
   });
 }
 
 /** An offered conclusion. All of it is new. */
-export const markedOffer = (report: OpenReport, draft: KeptDraft, index: number, text: string): (Node | string)[] =>
+export const markedOffer = (report: OpenReport, index: number, text: string): (Node | string)[] =>
   withMarks(
     text,
-    draftMarks(report, draft, index, text).filter(({ look }) => look.className !== 'rep-new'),
+    draftMarks(report, index, text).filter(({ look }) => look.className !== 'rep-new'),
   );
 
 /** The source text, with the phrases of the description whose meaning may have changed. */
-export function markedSource(text: string, draft: KeptDraft): (Node | string)[] {
-  const { review = [] } = reviewOf(draft);
+export function markedSource(text: string, report: OpenReport): (Node | string)[] {
+  const { review = [] } = reviewOf(report);
+  const { speechParts, base } = report.asm!;
   // With blanks for what was said as a conclusion.
-  const described = (review.length ? draft.speechParts : []).reduce((rest, part) => {
-    const { start = 0, end = 0 } = conclusionRange(part, draft.base) ?? {};
+  const described = (review.length ? speechParts : []).reduce((rest, part) => {
+    const { start = 0, end = 0 } = conclusionRange(part, base) ?? {};
     return rest.replace(part.slice(start, end), (said) => ' '.repeat(said.length));
   }, text);
   const marks = review.flatMap((phrase) =>

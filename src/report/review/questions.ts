@@ -1,16 +1,16 @@
 /** What the doctor is asked before the report leaves the panel, alike for the buttons and for the paste key. */
-import type { KeptDraft } from '../../base/records/drafts.ts';
 import { T } from '../../i18n/language.ts';
 import { templateDoubts } from '../editor/leaving.ts';
 import { textOf } from '../editor/markup.ts';
 import type { OpenReport } from '../editor/openReport.ts';
+import { draftTexts, withoutDraft } from '../editor/savedDraft.ts';
 import { isSimple, type StudyReport } from '../editor/state.ts';
 import { ui } from '../elements/elements.ts';
 import { saysCorrection, withCorrectionsJoined } from '../language/corrections.ts';
 import { sentencesOf } from '../language/forms.ts';
 import { impressionChanged, STALE } from './conclusion.ts';
 import { type DraftAction, isAssembling } from './draftState.ts';
-import { holdsText, openDoubts, reviewOf, tail } from './keptDraft.ts';
+import { holdText, openDoubts, reviewOf, tail } from './keptDraft.ts';
 
 interface Question {
   /** `words`: something that was said would stay behind. Where that is all there is, no second press answers it. */
@@ -29,21 +29,22 @@ export const asked = new WeakMap<
 export const settled = new WeakMap<StudyReport, string[]>();
 
 /** «Киста справа 7 мм. Нет, слева.», as it was dictated or typed into a section. */
-export const correctionsIn = ({ sections }: OpenReport, taken?: KeptDraft | null): string =>
+export const correctionsIn = ({ sections }: OpenReport): string =>
   sections
-    .flatMap(({ said }, i) => (taken?.secs[i] === undefined ? sentencesOf(withCorrectionsJoined(textOf(said))) : []))
+    .flatMap(({ said, before }) => (before ? [] : sentencesOf(withCorrectionsJoined(textOf(said)))))
     .filter(saysCorrection)
     .join(' ');
 
-/** In the simple window copying, Word and the notes take the draft in. */
-export const takenAlong = ({ asm }: OpenReport, action: DraftAction): KeptDraft | null =>
-  action === 'accept' || isSimple() ? asm : null;
+/** In the simple window copying, Word and the notes take the draft in, too. Else the report leaves without it. */
+export const asLeaving = (report: OpenReport, action: DraftAction): OpenReport =>
+  action === 'accept' || isSimple() ? report : withoutDraft(report);
 
 /** On "accept" the doctor has the notes on numbers, words and sides right above the button. */
-function needsReview(draft: KeptDraft, action: DraftAction): boolean {
-  const { meaning, lost, extra, back, made, sides } = reviewOf(draft);
+function needsReview(report: OpenReport, action: DraftAction): boolean {
+  const { meaning, lost, extra, back, made, sides } = reviewOf(report);
+  const draft = report.asm!;
   // The words of a checked draft are the doctor's own, wherever they stand.
-  const doubts = openDoubts(draft).filter(
+  const doubts = openDoubts(report).filter(
     ({ why }) => !(isSimple() && draft.checked) || why === /* no-i18n */ 'раздел',
   );
   if (meaning || draft.attention.length || doubts.length) return true;
@@ -63,7 +64,7 @@ function staysBehind(held: StudyReport, accepting: boolean): string {
   const isWaiting = voiceConflicts.length + draft.unclear.length > 0 || Boolean(tail(report));
   if (!accepting && isWaiting)
     return 'Черновик и фразы без раздела останутся в окне описания. Нажмите ещё раз, чтобы продолжить без них.';
-  if (!accepting && holdsText(draft))
+  if (!accepting && holdText(draftTexts(report)))
     return 'Черновик останется в окне описания. Примите его или нажмите ещё раз, чтобы продолжить без него.';
   if (voiceConflicts.length) return COMPARE_FIRST;
   if (draft.unclear.length)
@@ -90,15 +91,16 @@ export function whyHeld(held: StudyReport): string {
 export function questionBefore(held: StudyReport, action: DraftAction): Question | null {
   const { report } = held;
   const { asm: draft, voiceConflicts } = report;
-  const taken = takenAlong(report, action);
+  const leaving = asLeaving(report, action);
+  const taken = leaving.asm !== null;
   const ask = (about: Question['about'], ...sentences: string[]): Question => ({ about, sentences });
-  if (draft && !holdsText(draft) && draft.unclear.length + voiceConflicts.length > 0)
+  if (draft && !holdText(draftTexts(report)) && draft.unclear.length + voiceConflicts.length > 0)
     return ask('all', 'Выберите раздел хотя бы для одной фразы или нажмите «Вернуть как было».');
-  const behind = staysBehind(held, taken !== null);
+  const behind = staysBehind(held, taken);
   if (behind) return ask('words', behind);
-  if (taken && needsReview(taken, action)) return ask('draft', COMPARE_FIRST);
-  if (impressionChanged(report, taken)) return ask('conclusion', 'Чтобы продолжить, нажмите ещё раз.');
-  const corrections = correctionsIn(report, taken);
+  if (taken && needsReview(report, action)) return ask('draft', COMPARE_FIRST);
+  if (impressionChanged(leaving)) return ask('conclusion', 'Чтобы продолжить, нажмите ещё раз.');
+  const corrections = correctionsIn(leaving);
   if (corrections && !settled.get(held)?.includes(corrections))
     return ask(
       'correction',

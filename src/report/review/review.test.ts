@@ -1,15 +1,20 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest';
-import type { KeptDraft } from '../../base/records/drafts.ts';
 import type { ReportSection } from '../../base/records/report.ts';
 import { previewText } from '../cloud/previewText.ts';
 import { takePhrase } from '../dictation/intake.ts';
 import { htmlOf } from '../editor/markup.ts';
-import { newReport, noVoice } from '../editor/openReport.ts';
-import { readKeptDraft } from '../editor/savedDraft.ts';
+import { newReport, noVoice, type OpenReport } from '../editor/openReport.ts';
+import { draftTexts, readKeptDraft, withDraft, writeDraft } from '../editor/savedDraft.ts';
 import { panel } from '../editor/state.ts';
 import { canReword, reviewOf, swapVariant } from './keptDraft.ts';
 import { mergeAnswer } from './merge.ts';
+
+const reviewed = (sections: ReportSection[], draft: object): OpenReport => ({
+  ...newReport(),
+  ...withDraft(sections, readKeptDraft(draft)),
+});
+const empty = (t: string) => ({ t, said: '', tpl: '', off: false });
 
 test.each<[string, string, Partial<ReportSection>, boolean, string]>([
   ['a generated one leaves a typed one', 'Стеатоз.', {}, true, 'Стеатоз.'],
@@ -27,8 +32,9 @@ test.each<[string, string, Partial<ReportSection>, boolean, string]>([
 ])('the conclusion: %s', (_name, own, marks, generated, wanted) => {
   const sections = [{ t: 'Заключение', k: 'concl' as const, said: own, tpl: '', off: false, ...marks }];
   const answer = { secs: { 0: 'Киста.' }, unclear: [], ...(generated && { generatedConclusion: true as const }) };
-  const { secs } = mergeAnswer({ ...newReport(), sections, raw: 'киста' }, answer, { text: 'киста' });
-  expect(secs[0]).toBe(wanted);
+  const report = { ...newReport(), sections, raw: 'киста' };
+  mergeAnswer(report, answer, { text: 'киста' });
+  expect(draftTexts(report)[0]).toBe(wanted);
 });
 
 test('a phrase that was dictated once more does not stand twice', () => {
@@ -36,28 +42,27 @@ test('a phrase that was dictated once more does not stand twice', () => {
   const sections = [{ t: 'Печень', said: own, tpl: '', off: true }];
   const raw = 'киста 14 мм\nгемангиома 9 мм';
   const answer = { secs: { 0: `${own}\nКиста 14 мм.\nГемангиома 9 мм.` }, unclear: [] };
-  const { secs } = mergeAnswer({ ...newReport(), sections, raw }, answer, { text: raw });
-  expect(secs[0]).toBe(`${own}\nГемангиома 9 мм.`);
+  const report = { ...newReport(), sections, raw };
+  mergeAnswer(report, answer, { text: raw });
+  expect(draftTexts(report)[0]).toBe(`${own}\nГемангиома 9 мм.`);
 });
 
 test('what an analysis program put into a draft keeps its source when the draft is extended', () => {
   const text = 'Диаметр 48 мм.';
   const markup = { 0: htmlOf([{ source: 'aorta', given: text, text }]) };
-  const kept = readKeptDraft({ secs: { 0: text }, markup })!;
-  const sections = ['Аорта', 'Печень'].map((t) => ({ t, said: '', tpl: '', off: false }));
-  const answer = { secs: { 1: 'Киста.' }, unclear: [] };
-  const asm = mergeAnswer({ ...newReport(), sections, asm: kept }, answer, { text: 'киста', kept });
-  expect(asm).toMatchObject({ secs: { 0: text, 1: 'Киста.' }, markup });
+  const report = reviewed(['Аорта', 'Печень'].map(empty), { secs: { 0: text }, markup });
+  mergeAnswer(report, { secs: { 1: 'Киста.' }, unclear: [] }, { text: 'киста' });
+  expect(report.sections.map(({ said }) => said)).toEqual([markup[0], 'Киста.']);
 });
 
 test('a swap changes only the doubted words, and a second one brings them back', () => {
   const doubts = [{ to: 0, text: '6 см', maybe: '6 мм', in: 'Экструзия 6 см.' }];
-  const draft = readKeptDraft({ secs: { 0: 'Киста 16 см. Очаг 6 см. Экструзия 6 см.' }, doubts })!;
-  const before = structuredClone(draft);
-  swapVariant(draft, draft.doubts[0]!);
-  expect(draft.secs[0]).toBe('Киста 16 см. Очаг 6 см. Экструзия 6 мм.');
-  swapVariant(draft, draft.doubts[0]!);
-  expect(draft).toEqual(before);
+  const report = reviewed([empty('Диски')], { secs: { 0: 'Киста 16 см. Очаг 6 см. Экструзия 6 см.' }, doubts });
+  const before = structuredClone(report);
+  swapVariant(report, report.asm!.doubts[0]!);
+  expect(draftTexts(report)[0]).toBe('Киста 16 см. Очаг 6 см. Экструзия 6 мм.');
+  swapVariant(report, report.asm!.doubts[0]!);
+  expect(report).toEqual(before);
 });
 
 test.each([
@@ -65,22 +70,28 @@ test.each([
   ['Киста.\nКиста.', false],
   ['Очаг. Киста.', false],
 ])('a rewording of one whole line in %j applies: %s', (text, applies) => {
-  expect(canReword(readKeptDraft({ secs: { 0: text } })!, { to: 0, was: 'Киста.', now: 'Кисты.' })).toBe(applies);
+  expect(canReword(reviewed([empty('Печень')], { secs: { 0: text } }), { to: 0, was: 'Киста.', now: 'Кисты.' })).toBe(
+    applies,
+  );
 });
 
 test('what the doctor types into a draft raises no warning, also after an addition', () => {
   const template = { id: 't', group: '', name: '', sections: [{ t: 'Печень', x: 'Не увеличена.' }] };
   panel.templates = [template];
-  const merged = (kept: KeptDraft | null, text: string, written: string) => {
-    const raw = [kept?.said, text].filter(Boolean).join('\n');
-    return mergeAnswer({ ...newReport(template), raw }, { secs: { 0: written }, unclear: [] }, { text, kept });
+  const merged = (before: OpenReport, text: string, written: string) => {
+    const raw = [before.asm?.said, text].filter(Boolean).join('\n');
+    const report = { ...before, sections: structuredClone(before.sections), raw };
+    mergeAnswer(report, { secs: { 0: written }, unclear: [] }, { text });
+    return report;
   };
-  const draft = merged(null, 'киста 14 мм', 'Киста 14 мм.');
-  draft.secs[0] = 'Простая киста 14 мм, ранее 10 мм.';
-  expect(reviewOf(draft)).toMatchObject({ meaning: false, extra: [], made: [] });
-  const longer = merged(draft, 'гемангиома 20 мм', `${draft.secs[0]} Гемангиома 20 мм.`);
+  const report = merged(newReport(template), 'киста 14 мм', 'Киста 14 мм.');
+  const typed = 'Простая киста 14 мм, ранее 10 мм.';
+  writeDraft(report.sections[0]!, typed);
+  expect(reviewOf(report)).toMatchObject({ meaning: false, extra: [], made: [] });
+  const longer = merged(report, 'гемангиома 20 мм', `${typed} Гемангиома 20 мм.`);
   expect(reviewOf(longer)).toMatchObject({ meaning: false, extra: [], made: [] });
-  expect(reviewOf(merged(null, 'киста 14 мм', 'Киста 41 мм.'))).toMatchObject({ meaning: true, extra: [41] });
+  const wrong = merged(newReport(template), 'киста 14 мм', 'Киста 41 мм.');
+  expect(reviewOf(wrong)).toMatchObject({ meaning: true, extra: [41] });
 });
 
 test('the other transcripts grow with the dictation, and are given up when too long', () => {

@@ -1,11 +1,12 @@
 /** What the doctor can decide about a draft. Each decision is one undo step. Its button is drawn anew with each change. */
-import type { DraftDoubt, EditSuggestion, KeptDraft } from '../../base/records/drafts.ts';
+import type { DraftDoubt, EditSuggestion } from '../../base/records/drafts.ts';
 import { asOneStep, change, documentEvents } from '../document/changes.ts';
 import { typeInto } from '../document/view.ts';
 import { conclusionIndex } from '../drafting/sections.ts';
 import { unfinishedTemplate } from '../editor/leaving.ts';
-import { htmlOf } from '../editor/markup.ts';
-import type { OpenReport } from '../editor/openReport.ts';
+import { htmlOf, textOf } from '../editor/markup.ts';
+import type { Draft, OpenReport } from '../editor/openReport.ts';
+import { writeDraft } from '../editor/savedDraft.ts';
 import { reveal, sectionBlock } from '../editor/sections.ts';
 import { lines } from '../editor/sectionText.ts';
 import { panel, shownReport } from '../editor/state.ts';
@@ -22,19 +23,19 @@ import { swapVariant } from './keptDraft.ts';
 
 /** The doctor looks there next. */
 function lookAt(section: number): void {
-  typeInto(section, 'draft');
+  typeInto(section, 'said');
   reveal(sectionBlock(section));
 }
 
 /** Changes the draft under review. */
-const review = (edit: (draft: KeptDraft) => void): void =>
-  change(panel.shown!, ({ asm }) => edit(Object.assign(asm!, { warn: {} })));
+const review = (edit: (report: OpenReport, draft: Draft) => void): void =>
+  change(panel.shown!, (report) => edit(report, Object.assign(report.asm!, { warn: {} })));
 
 function placePhrase(report: OpenReport, index: number, phrase: string): void {
   const { asm, sections } = report;
   // The template's own text is no finding, and may contradict the phrase.
-  const text = lines(asm?.secs[index] ?? entered(report, index), asSentence(phrase.trim(), '.!?…;'));
-  if (asm) asm.secs[index] = text;
+  const text = lines(entered(report, index), asSentence(phrase.trim(), '.!?…;'));
+  if (asm) writeDraft(sections[index]!, text);
   else Object.assign(sections[index]!, { said: htmlOf([text]), off: true });
 }
 
@@ -61,8 +62,11 @@ export function chooseSection(anchor: HTMLElement, phrase: string, settle: (repo
 
 export function applySuggestion(suggestion: EditSuggestion): void {
   const { to, was, now } = suggestion;
-  review((draft) => {
-    draft.secs[to] = draft.secs[to]!.replace(was, () => now);
+  review(({ sections }, draft) => {
+    writeDraft(
+      sections[to]!,
+      textOf(sections[to]!.said).replace(was, () => now),
+    );
     draft.suggestions = draft.suggestions.filter((other) => other !== suggestion);
   });
   lookAt(to);
@@ -70,12 +74,11 @@ export function applySuggestion(suggestion: EditSuggestion): void {
 
 /** `swap` writes the variant and keeps the doubt, so that the next click brings the first words back. */
 export function decideDoubt(doubt: DraftDoubt, decision: 'keep' | 'fix' | 'swap'): void {
-  const report = shownReport()!;
-  const at = report.asm!.doubts.indexOf(doubt);
-  review((draft) => {
+  const at = shownReport()!.asm!.doubts.indexOf(doubt);
+  review((report, draft) => {
     if (decision !== 'keep') {
-      swapVariant(draft, doubt);
-      conclude(report, draft);
+      swapVariant(report, doubt);
+      conclude(report);
     }
     if (decision !== 'swap') draft.doubts.splice(at, 1);
   });
@@ -100,7 +103,6 @@ export async function bringTemplateBack(id: string): Promise<void> {
 }
 
 export function insertImpression(offered: string): void {
-  const report = shownReport()!;
-  review((draft) => putConclusion(report, draft, offered));
-  lookAt(conclusionIndex(report.sections));
+  review((report) => putConclusion(report, offered));
+  lookAt(conclusionIndex(shownReport()!.sections));
 }

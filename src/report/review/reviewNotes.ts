@@ -1,11 +1,11 @@
 /** What the doctor should look at or decide before a draft becomes the report. */
 import { commonEnds } from '../../base/commonEnds.ts';
-import type { DraftDoubt, KeptDraft } from '../../base/records/drafts.ts';
+import type { DraftDoubt } from '../../base/records/drafts.ts';
 import { T } from '../../i18n/language.ts';
 import { button, el } from '../../kit/dom.ts';
 import { change } from '../document/changes.ts';
 import { conclusionIndex } from '../drafting/sections.ts';
-import type { OpenReport } from '../editor/openReport.ts';
+import type { Draft, OpenReport } from '../editor/openReport.ts';
 import { panel, templateById } from '../editor/state.ts';
 import { templateLabel } from '../editor/templateLabel.ts';
 import { words } from '../elements/elements.ts';
@@ -97,9 +97,10 @@ export const variantGroups = ({ voiceConflicts }: OpenReport): Note[] =>
     );
   });
 
-function editNotes({ sections }: OpenReport, draft: KeptDraft): Note[] {
-  const offered = draft.suggestions.filter((one) => sections[one.to] && canReword(draft, one));
-  const toCompare = draft.attention.filter((phrase) => !offered.some(({ was }) => was === phrase));
+function editNotes(report: OpenReport): Note[] {
+  const { sections, asm } = report;
+  const offered = asm!.suggestions.filter((one) => canReword(report, one));
+  const toCompare = asm!.attention.filter((phrase) => !offered.some(({ was }) => was === phrase));
   return [
     ...offered.map((one) => {
       const replace = boxButton('Заменить фразу', () => applySuggestion(one));
@@ -112,8 +113,9 @@ function editNotes({ sections }: OpenReport, draft: KeptDraft): Note[] {
   ];
 }
 
-function meaningWarning({ sections }: OpenReport, draft: KeptDraft): Note[] {
-  const { meaning, routes = [] } = reviewOf(draft);
+function meaningWarning(report: OpenReport): Note[] {
+  const { sections } = report;
+  const { meaning, routes = [] } = reviewOf(report);
   if (!meaning) return [];
   const cues = new Set(routes.map(({ from, to }) => `${T(sections[from]!.t)} → ${T(sections[to]!.t)}`));
   return [
@@ -131,13 +133,13 @@ function meaningWarning({ sections }: OpenReport, draft: KeptDraft): Note[] {
   ];
 }
 
-function warnings(report: OpenReport, draft: KeptDraft, offer: string): Note {
-  const { lost, extra, back, sides, norm, concl, made } = reviewOf(draft);
+function warnings(report: OpenReport, offer: string): Note {
+  const { lost, extra, back, sides, norm, concl, made } = reviewOf(report);
   const listed = (numbers: number[]) => numbers.map((number) => String(number).replace('.', ',')).join(', ');
   const at = conclusionIndex(report.sections);
-  const lacksConclusion = concl && !offer && at >= 0 && !draft.secs[at] && !entered(report, at);
+  const lacksConclusion = concl && !offer && at >= 0 && !entered(report, at);
   const texts = [
-    impressionChanged(report, draft) && STALE,
+    impressionChanged(report) && STALE,
     lost?.length && `В тексте нет чисел, которые вы называли: ${listed(lost)}.`,
     extra?.length && `В тексте есть числа, которых вы не называли: ${listed(extra)}.`,
     back?.length && `В тексте остались числа, которые вы отменили: ${listed(back)}.`,
@@ -146,16 +148,16 @@ function warnings(report: OpenReport, draft: KeptDraft, offer: string): Note {
     lacksConclusion && 'Заключение не продиктовано: допишите его сами.',
     made?.length && 'Проверьте подчёркнутые слова в черновике. Их нет в исходном тексте и шаблоне.',
   ];
-  const notes = [...meaningWarning(report, draft), ...texts.flatMap((text) => (text ? [p(text)] : []))];
+  const notes = [...meaningWarning(report), ...texts.flatMap((text) => (text ? [p(text)] : []))];
   return notes.length > 0 && el('div', { className: 'rep-warnings' }, ...notes);
 }
 
-const replacedNote = ({ replaced }: KeptDraft): Note =>
+const replacedNote = ({ replaced }: Draft): Note =>
   replaced.length > 0 &&
   p('Заменено вашими новыми словами:', words(` ${replaced.map(({ was, now }) => `«${was}» → «${now}»`).join(', ')}`));
 
-function correctionsNote(draft: KeptDraft): Note {
-  const { fixed } = reviewOf(draft);
+function correctionsNote(report: OpenReport): Note {
+  const { fixed } = reviewOf(report);
   const corrections = fixed.map(({ was, now }) => (now ? `«${was}» → «${now}»` : `«${was}» ${T('убрано')}`));
   return fixed.length > 0 && p('Учтены ваши поправки:', words(` ${corrections.join(', ')}.`));
 }
@@ -180,9 +182,10 @@ const listLine = (label: string, texts: string[]): Note =>
   texts.some(Boolean) && p(el('b', {}, label), words(` ${texts.join(' · ')}`));
 
 /** With `isBrief`, for a checked draft in the simple window, whose doubts are marked in the text. */
-export function reviewNotes(report: OpenReport, draft: KeptDraft, offer: string, isBrief: boolean): Note[] {
+export function reviewNotes(report: OpenReport, offer: string, isBrief: boolean): Note[] {
+  const draft = report.asm!;
   const { unclear, removed } = draft;
-  const doubts = openDoubts(draft);
+  const doubts = openDoubts(report);
   const place = (phrase: string, i: number) => placeRow(phrase, ({ asm }) => asm!.unclear.splice(i, 1));
   return [
     switchedTemplate(report),
@@ -196,10 +199,10 @@ export function reviewNotes(report: OpenReport, draft: KeptDraft, offer: string,
           group(['Без раздела', ` · ${unclear.length}`], unclear.map(place)),
         ]),
     ...variantGroups(report),
-    ...(isBrief ? [] : [...editNotes(report, draft), warnings(report, draft, offer)]),
+    ...(isBrief ? [] : [...editNotes(report), warnings(report, offer)]),
     replacedNote(draft),
-    correctionsNote(draft),
-    ...(isBrief ? [] : remarks(reviewOf(draft))),
+    correctionsNote(report),
+    ...(isBrief ? [] : remarks(reviewOf(report))),
     // A medical word may have been taken for a name, so what was cut is always shown.
     listLine('Вырезано как данные пациента:', removed),
     listLine('Сказано после сборки:', [tail(report) ?? '']),

@@ -11,18 +11,19 @@ const source = el('div', { id: 'report-source', className: 'rep-source no-i18n',
 export const draftTitle = el('h3', { className: 'rep-column-title' }, 'Черновик по разделам');
 
 export function drawOriginal(): void {
-  const draft = shownReport()?.asm;
+  const report = shownReport();
+  const draft = report?.asm;
   const column = ui.slots.sourceColumn;
   if (!draft) {
     column.replaceChildren();
     return;
   }
   if (!column.firstChild) column.append(title, source);
-  draftTitle.title = `Изменено разделов: ${Object.keys(draft.secs).length}, новое отмечено линией слева.`;
+  draftTitle.title = `Изменено разделов: ${report.sections.filter(({ before }) => before).length}, новое отмечено линией слева.`;
   setLabel(title, draft.said && draft.said === draft.rawBase ? 'Исходная диктовка' : 'Исходный текст');
 
   const text = draft.said || draft.rawBase || T('Исходный текст не сохранён.');
-  const marked = el('div', {}, ...markedSource(text, draft));
+  const marked = el('div', {}, ...markedSource(text, report));
   // A redraw after each keystroke leaves the scroll position and the selection alone.
   if (marked.innerHTML === source.innerHTML) return;
   const top = text === source.textContent ? column.scrollTop : 0;

@@ -1,10 +1,10 @@
 /** The end of a draft: it becomes the report's text, or it is dropped. Whatever is undecided takes a second press. */
-import type { KeptDraft } from '../../base/records/drafts.ts';
 import { asOneStep, change } from '../document/changes.ts';
 import { conclusionIndex } from '../drafting/sections.ts';
-import { letTemplateGo, revealDoubt, templateDoubts, withDraftText } from '../editor/leaving.ts';
+import { letTemplateGo, revealDoubt, templateDoubts } from '../editor/leaving.ts';
 import { noVoice, type OpenReport } from '../editor/openReport.ts';
 import { refreshPanel } from '../editor/reportEvents.ts';
+import { asTaken, withoutDraft } from '../editor/savedDraft.ts';
 import { publishCurrent } from '../editor/saving.ts';
 import { lines } from '../editor/sectionText.ts';
 import { panel } from '../editor/state.ts';
@@ -13,18 +13,17 @@ import { noteWordWarning } from '../word/openInWord.ts';
 import { impressionChanged, impressionSource, STALE } from './conclusion.ts';
 import { assemblies, type DraftAction, isAssembling } from './draftState.ts';
 import { tail } from './keptDraft.ts';
-import { asked, correctionsIn, questionBefore, settled, takenAlong } from './questions.ts';
+import { asked, asLeaving, correctionsIn, questionBefore, settled } from './questions.ts';
 
 const CONFIRMATION_HOLDS_MS = 8000;
 
-function takeIn(report: OpenReport, draft: KeptDraft): void {
-  report.sections = report.sections.map((section, i) => withDraftText(section, draft, i));
+function takeIn(report: OpenReport): void {
+  const isUpToDate = !impressionChanged(report);
+  const raw = lines(...report.asm!.unclear, tail(report) ?? '');
+  Object.assign(report, { sections: report.sections.map(asTaken), raw, asm: null });
+  // Beside the draft's text the ready one counts again.
   const conclusion = report.sections[conclusionIndex(report.sections)];
-  if (conclusion && draft.impressionInput !== undefined) {
-    conclusion.impressionInput = draft.impressionInput || undefined;
-    conclusion.impressionEdited = (draft.impressionInput && draft.impressionEdited) || undefined;
-  } else if (conclusion?.impressionInput && draft.impressionEdited) conclusion.impressionEdited = true;
-  report.raw = lines(...draft.unclear, tail(report) ?? '');
+  if (conclusion?.impressionInput && isUpToDate) conclusion.impressionInput = impressionSource(report);
 }
 
 export function asmDone(accepted: boolean): void {
@@ -34,10 +33,7 @@ export function asmDone(accepted: boolean): void {
   // The other transcripts hold at most the words said after the draft, and would dispute the unplaced phrases. When it is
   // dropped they would dispute everything before it, as they began after it.
   if (!accepted || !tail(shown.report) || draft.unclear.length) shown.voice = noVoice();
-  change(shown, (report) => {
-    if (accepted) takeIn(report, draft);
-    report.asm = null;
-  });
+  change(shown, (report) => (accepted ? takeIn(report) : Object.assign(report, withoutDraft(report))));
   tell(
     !accepted
       ? 'Черновик убран. Исходный текст сохранён'
@@ -53,8 +49,9 @@ export function takeDraft(action: DraftAction): boolean {
   if (isAssembling()) tell('Описание ещё собирается.');
   if (!held || assemblies.has(held)) return false;
   const { report } = held;
-  const accepted = takenAlong(report, action);
-  const described = impressionChanged(report, accepted) ? impressionSource(report, accepted) : '';
+  const leaving = asLeaving(report, action);
+  const accepted = leaving.asm !== null;
+  const described = impressionChanged(leaving) ? impressionSource(leaving) : '';
   const question = questionBefore(held, action);
   const last = asked.get(report);
   const isAnswered =
@@ -75,8 +72,10 @@ export function takeDraft(action: DraftAction): boolean {
     if (action !== 'accept') letTemplateGo();
     // The doctor has now looked at the conclusion against the changed description.
     if (described)
-      change(held, ({ asm, sections }) => {
-        (accepted ? asm! : sections[conclusionIndex(sections)]!).impressionInput = described;
+      change(held, ({ sections }) => {
+        const section = sections[conclusionIndex(sections)]!;
+        if (accepted || !section.before) section.impressionInput = described;
+        else section.before = { ...section.before, impressionInput: described };
       });
     if (accepted) asmDone(true);
   });

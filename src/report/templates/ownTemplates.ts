@@ -67,7 +67,7 @@ export const saveAsTemplate = telling(NOT_STORED, async () => {
   const patient = namesOfPatient();
   const sections = report.sections.map((section, i) => ({
     ...headingOf(section),
-    x: sectionTemplate(section, report.asm?.secs[i], judged[i]!, patient),
+    x: sectionTemplate(section, judged[i]!, patient),
   }));
   const saysMore = sections.some(({ x }, i) => x !== textOf(report.sections[i]!.tpl, 'notation'));
   const name = await askText('Название своего шаблона', offeredName(source));

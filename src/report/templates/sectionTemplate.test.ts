@@ -21,7 +21,7 @@ test('an own template keeps what was said, with its sizes as examples, and drops
   history!.said = 'Боли после падения';
   liver!.said = 'В S7 киста 12 x 8 мм';
   const judged = judgeTemplate(report, template);
-  expect(report.sections.map((section, i) => sectionTemplate(section, undefined, judged[i]!))).toEqual([
+  expect(report.sections.map((section, i) => sectionTemplate(section, judged[i]!))).toEqual([
     '',
     'В S7 киста ⟦12×8 мм⟧.',
     'Конкрементов нет.',

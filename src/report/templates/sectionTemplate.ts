@@ -9,16 +9,11 @@ import { TITLES } from '../plainReport.ts';
 import { mark } from './markText.ts';
 
 /**
- * What the doctor said, its sizes as examples, and the template's `sentences` that still hold beside it. `drafted` is
- * the text of a draft under review, `patient` what the study's files call the patient.
+ * What the doctor said, its sizes as examples, and the template's `sentences` that still hold beside it. `patient` is what the
+ * study's files call the patient.
  */
-export function sectionTemplate(
-  section: ReportSection,
-  drafted: string | undefined,
-  sentences: TemplateSentence[],
-  patient = '',
-): TemplateText {
-  const said = mark(withoutPerson(drafted ?? textOf(section.said), patient).text);
+export function sectionTemplate(section: ReportSection, sentences: TemplateSentence[], patient = ''): TemplateText {
+  const said = mark(withoutPerson(textOf(section.said), patient).text);
   // Complaints and earlier studies are the patient's own.
   const isHistory = PREAMBLE.includes(section.t) && section.t !== TITLES.method;
   if (!said || isHistory) return textOf(section.tpl, 'notation');
