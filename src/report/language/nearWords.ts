@@ -24,8 +24,8 @@ export const isWithin = (a: string, b: string, edits: number): boolean =>
 const ENDING =
   '(?:иями|ями|ами|ого|его|ому|ему|ыми|ими|иях|иям|ией|ием|ый|ий|ой|ая|яя|ое|ее|ые|ие|ых|их|ым|им|ом|ем|ую|юю|ов|ев|ах|ях|ам|ям|ей|ии|ия|ию|ью|[аяыиуюоеьй]?|[еюия]тся)';
 const SAME_STEM = new RegExp(`^(.{3,})${ENDING} \\1${ENDING}$`);
-/** «почек» and «почках» */
-const FLEETING_VOWEL = /[ео](?=[клр](?: |$))/g;
+/** «почек» and «почках», «камень» and «камня» */
+const FLEETING_VOWEL = /[ео](?=(?:[клр]|нь)(?: |$))/g;
 
 /** Whether two words are forms of one: «кисты» and «кистой», «увеличены» and «увеличенные», not «полип» and «полипоз». */
 export function isFormOf(a: string, b: string): boolean {

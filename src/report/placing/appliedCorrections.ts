@@ -6,23 +6,25 @@
 import type { Correction } from '../../base/records/drafts.ts';
 import { WORD_START } from '../../base/wordEdges.ts';
 import { NUMBERED } from '../language/belonging.ts';
-import { TURNS_BACK } from '../language/corrections.ts';
+import { PLAIN_FIX, TURNS_BACK } from '../language/corrections.ts';
 import { dPlain } from '../language/forms.ts';
-import { dNum, numbersOf } from '../language/numbers.ts';
-import { areOpposed } from '../language/opposites.ts';
+import { numbersOf } from '../language/numbers.ts';
 import { withHyphens } from '../language/spelling.ts';
 import { UNIT } from '../language/units.ts';
-import { isSaidAbsent, isStructure } from './learned.ts';
 import { piecesOf } from './remarks.ts';
-import { repairOf, type Word, wordsByRemark } from './repair.ts';
-import { isOblique } from './wordForms.ts';
+import { repairOf, written } from './repair.ts';
+import { restated } from './restated.ts';
+import { isSame, type Word, wordsByRemark } from './saidWords.ts';
+import { saysMore } from './saysMore.ts';
 
-const TURN = new RegExp(`[\\s,.–—-]*${WORD_START}${TURNS_BACK}(?=[а-яё\\da-z])`, 'gi');
+const TURN = new RegExp(`[\\s,.–—-]*${WORD_START}${TURNS_BACK}(?=[а-яё\\da-z]|$)`, 'gi');
 /** A breath drawn behind a preposition or before a unit ends nothing. */
 const BROKEN_OFF = /(?<=\s(?:[вскиау]|[вс]о|на|по|до|от|из|за|не|без))\n|\n(?=[мс]м(?![а-яё]))/gi;
 const VALUE = '\\d[\\d.,]*(?: (?:на|и) \\d[\\d.,]*)*';
 /** «Растянут до 14, нет, до 17 мм»: no unit was said yet, so that this value is meant. */
 const BROKEN_VALUE = new RegExp(`(?<![а-яё])([а-яё]+ )(${VALUE})$`, 'i');
+/** «32 на 11, простите, на 14 мм» */
+const BROKEN_SIZE = /(на )(\d[\d.,]*)$/i;
 /** So many characters before and after a correction may belong to it. */
 const NEAR = 400;
 
@@ -30,54 +32,70 @@ const NEAR = 400;
 const clausesOf = (text: string): string[] =>
   piecesOf(text).flatMap((remark) => remark.split(/,(?!\d)/).filter((clause) => clause.trim()));
 
-/** «Жидкости слева нет» and «нет признаков» deny, and «аденомиоз, то есть эндометриоз» explains. */
-function saysMore(turn: string, remark: readonly Word[], next: Word): boolean {
-  if (/то есть/i.test(turn)) return next.kind === 'finding';
-  const isAbsent = ({ text, isDenied }: Word) => !isDenied && isSaidAbsent(text);
-  // «Опухолевой ткани нет»
-  const isGenitive = isOblique(remark[0]!.text);
-  // «Корешков внутри нет, корешки утолщены»
-  const isNew =
-    next.kind.startsWith('other') &&
-    isStructure(next.text) &&
-    !remark.some(({ text }) => text === next.text || areOpposed(text, next.text));
-  return /^[^а-яё]*нет(?![а-яё])/i.test(turn) && (isGenitive || isNew || [...remark, next].some(isAbsent));
+interface Corrected {
+  /** What was said before, and behind, with the correction in its place. */
+  text: string;
+  correction: Correction;
 }
 
-function corrected(told: string, { 0: turn, groups }: RegExpExecArray, after: string) {
-  const [, word, value = ''] = BROKEN_VALUE.exec(told) ?? [];
+/** The value that was said last gives way. */
+function withValue(told: string, after: string): Corrected | undefined {
+  const [, word, value = ''] = (after.startsWith('на ') ? BROKEN_SIZE : BROKEN_VALUE).exec(told) ?? [];
   const [, next] = new RegExp(`^(?:${word})?(${VALUE}(?:\\s?${UNIT})?)`, 'i').exec(after) ?? [];
   const until = told.slice(0, told.length - value.length);
   // «Пирадс 4» has no unit.
-  if (value && next && !NUMBERED.test(until) && numbersOf(value).length === numbersOf(next).length)
-    return { text: until + after.slice(after.indexOf(next)), correction: { was: value, now: next } };
+  const isValue = value && next && !NUMBERED.test(until) && numbersOf(value).length === numbersOf(next).length;
+  return isValue
+    ? { text: until + after.slice(after.indexOf(next)), correction: { was: value, now: next } }
+    : undefined;
+}
+
+/** `least`: so many of the characters behind the correction belong to the new words. */
+function corrected(
+  told: string,
+  { 0: turn, groups }: RegExpExecArray,
+  after: string,
+  least = 0,
+): Corrected | undefined {
   // «Не 12, а 15 мм» names what changes.
-  const named = groups!.named && dNum(groups!.named).split(' ');
-  const isNamed = ({ text }: Word) => !named || named.includes(text);
+  const named = groups!.named && wordsByRemark(groups!.named, (text) => [text]).flat();
+  const isNamed = (word: Word) => !named || named.some((one) => isSame(one, word));
   const all = wordsByRemark(told, clausesOf);
   const last = all.at(-1) ?? [];
   const remarks = all.filter((remark) => remark.some(isNamed));
-  const [said] = wordsByRemark(after, (text) => clausesOf(text).flatMap((remark) => remark.split('\n')));
-  if (!remarks.length || !said || saysMore(turn, remarks.at(-1)!, said[0]!)) return undefined;
+  const [first = []] = wordsByRemark(after, (text) => clausesOf(text).flatMap((remark) => remark.split('\n')));
+  const said = first.filter(({ text }) => text !== 'тоже');
+  if (!remarks.length || !said.length || saysMore(turn, remarks.at(-1)!, said)) return undefined;
   // «Не разрыв, растяжение»
   if (said[0]!.isDenied && said[0]!.kind === 'finding' && said[1]?.kind === 'finding') said.shift();
 
-  const pairs = repairOf(remarks, said);
-  if (!pairs[0] || !isNamed(pairs[0].was)) return undefined;
-  // «Контур слегка просел на 2 мм · контур просел не на 2, а на 3 мм»
-  const meant = all.find((remark) => remark.at(-1)!.end > pairs[0]!.was.start)!;
-  const again = last.filter(({ start }) => start > told.lastIndexOf('\n'));
-  const isSaidAgain = meant !== last && again.every(({ text }) => meant.some((word) => word.text === text));
+  const isSurely = PLAIN_FIX.test(turn);
+  const repair = repairOf(remarks, said, isSurely) ?? (least ? undefined : restated(remarks.at(-1)!, said, isSurely));
+  // «Жидкости в суставе · нет»
+  const isCutOff = /^\s*нет(?![а-яё])/i.test(after.slice(repair?.end));
+  if (!repair || isCutOff || repair.end < least || !isNamed(repair.pairs[0]!.was)) return undefined;
+  const { pairs, end } = repair;
+  const [from, to] = [pairs[0]!.was.start, pairs.at(-1)!.was.end];
   const text = pairs.reduceRight(
-    (all, { was, now }) => all.slice(0, was.start) + after.slice(now.start, now.end) + all.slice(was.end),
+    (all, { was, now }) => all.slice(0, was.start) + written(was, now, told, after) + all.slice(was.end),
     told,
   );
-  const [start, end] = [pairs[0].was.start, pairs.at(-1)!.was.end];
-  const kept = isSaidAgain ? text.slice(0, again[0]!.start - 1 - told.length) : text;
-  return {
-    text: kept + after.slice(pairs.at(-1)!.now.end),
-    correction: { was: told.slice(start, end), now: text.slice(start, end + text.length - told.length) },
-  };
+  const correction = { was: told.slice(from, to), now: text.slice(from, to + text.length - told.length) };
+  // «Контур слегка просел на 2 мм · контур просел не на 2, а на 3 мм»
+  const meant = all.find((remark) => remark.at(-1)!.end > from)!;
+  const again = last.filter(({ start }) => start > told.lastIndexOf('\n'));
+  const isRepeated = !least && meant !== last && again.every((word) => meant.some((one) => isSame(word, one)));
+  const kept = isRepeated ? text.slice(0, again[0]!.start - 1 - told.length) : text;
+  return text === told ? undefined : { text: kept + after.slice(end), correction };
+}
+
+/** «Купол 7 мм · шейка 3 мм · купол, поправлю, 8 мм»: the words before «поправлю» belong to the new ones. */
+function correctedByBreath(told: string, turn: RegExpExecArray, after: string): Corrected | undefined {
+  const from = told.lastIndexOf('\n');
+  if (from < 0 || !PLAIN_FIX.test(turn[0])) return undefined;
+  const again = told.slice(from + 1);
+  const isOver = turn[0].includes('\n') || !after;
+  return corrected(told.slice(0, from), turn, `${again}${isOver ? '\n' : ' '}${after}`, again.length + Number(!isOver));
 }
 
 /** Those that no later one undid. */
@@ -94,7 +112,8 @@ export function withCorrectionsApplied(said: string): { text: string; fixed: Cor
   for (let turn = TURN.exec(text); turn; turn = TURN.exec(text)) {
     const from = text.lastIndexOf(' ', turn.index - NEAR) + 1;
     const end = turn.index + turn[0].length;
-    const found = corrected(text.slice(from, turn.index), turn, text.slice(end, end + NEAR));
+    const [told, after] = [text.slice(from, turn.index), text.slice(end, end + NEAR)];
+    const found = withValue(told, after) ?? corrected(told, turn, after) ?? correctedByBreath(told, turn, after);
     // «Камней нет, ой, справа»: the next word may turn back, too.
     TURN.lastIndex = found ? from : turn.index + /^[^а-яё]*[а-яё]+/i.exec(turn[0])![0].length;
     if (!found) continue;
