@@ -14,9 +14,9 @@ const CODE = `
 `;
 const { PLACES, UNTRUE, traitsOf, mostTold, isSegmentTitle } = await reportCode(CODE);
 
-const ROUNDS = 8;
-const AVERAGED = 3;
-const DROPOUT = 0.3;
+const ROUNDS = 16;
+const AVERAGED = 10;
+const DROPOUT = 0.5;
 /** At first no part tells more than another. */
 const WHOLE_ROUNDS = 2;
 
@@ -55,15 +55,15 @@ function findingsIn(text) {
   });
 }
 
-/** One finding in so many is held back, to measure by. */
+/** One finding in so many of each file is held back, to measure by. */
 const HELD_BACK = 20;
-const findings = () => texts().flatMap(findingsIn);
-const isHeldBack = (_, i) => i % HELD_BACK === 0;
+const findings = () =>
+  texts().flatMap((text) => findingsIn(text).map((one, i) => ({ ...one, isHeldBack: i % HELD_BACK === 0 })));
 
 /** Of the ready sentences beside findings held back: how many percent of the untrue ones stay, and of the true ones go. */
 export function figuresOf(contradiction) {
   const pairs = findings()
-    .filter(isHeldBack)
+    .filter(({ isHeldBack }) => isHeldBack)
     .flatMap((one) => one.pairs);
   const isTaken = ({ finding, title, sentence }) => contradiction(finding, title, sentence) > UNTRUE;
   const percent = (some, isWrong) => Math.round((1000 * some.filter(isWrong).length) / some.length) / 10;
@@ -143,7 +143,7 @@ const MOST = 127;
 /** What `src/report/templates/contradictions.json` holds. */
 export async function contradictions() {
   const pairs = findings()
-    .flatMap((one, i) => (isHeldBack(one, i) ? [] : one.pairs))
+    .flatMap((one) => (one.isHeldBack ? [] : one.pairs))
     .concat([...pairsInReports()]);
   const steps = Int8Array.from(learnedWeights(pairs), (weight) =>
     Math.max(-MOST, Math.min(MOST, Math.round(weight / STEP))),

@@ -108,7 +108,7 @@ function foundNow(finding: Finding): Finding | [] {
 }
 
 /** So surely untrue the doctor had better look at it. */
-const DOUBTFUL = 0;
+const DOUBTFUL = 1;
 
 /** How surely a finding makes a ready sentence of another section untrue. */
 function denies(finding: Finding, { t }: ReportSection, sentence: string, denials: readonly Denial[]): number {
@@ -174,12 +174,16 @@ export function judgeTemplate(
     const isConclusion = section.k === 'concl';
     const isDescription = !section.k && !isPreamble;
     const isMethod = section.t === TITLES.method;
-    /** What speaks most against a sentence of the description. */
+    const sentences = settledSentences(section, template);
+    // The conclusion of a built-in template may itself tell of findings; that of an own one was another patient's.
+    const tellsOfFindings = isConclusion && !template?.user && sentences.every(({ text }) => !saysNormal(text));
+    /** What speaks most against a ready sentence: it denies that, or no sentence of the conclusion tells of it. */
     const against = (notation: string) =>
-      (isDescription ? findings : [])
+      (isDescription || tellsOfFindings ? findings : [])
         .map((one) => ({ text: one.text, surely: denies(one, section, notation, denials) }))
         .reduce((most, one) => (one.surely > most.surely ? one : most), { text: '', surely: 0 });
-    return settledSentences(section, template).map(({ text, ...sentence }) => {
+    const conclusion = tellsOfFindings ? against(sentences.map(({ notation }) => notation).join(' ')) : undefined;
+    return sentences.map(({ text, ...sentence }) => {
       const { pieces, notation } = sentence;
       const decided = section.stays?.[notation];
       // What the doctor typed, chose or measured is never dropped unasked.
@@ -190,13 +194,12 @@ export function judgeTemplate(
         isMethod && !isOwn && decided === undefined
           ? toldOfMethod(pieces, sentence.cuts, said[i]!, [raw, ...said])
           : [];
-      // The conclusion of a built-in template may itself tell of a finding; that of an own one was another patient's.
-      const isKept = isOwn || (isConclusion && !described[i] && !template?.user && !saysNormal(text));
-      const { text: finding, surely } = against(notation);
-      const denial = isConclusion ? (found.find(tellsOfNow)?.text ?? unplaced) : surely > UNTRUE ? finding : undefined;
+      const { text: finding, surely } = conclusion ?? against(notation);
+      const anyFinding = found.find(tellsOfNow)?.text ?? unplaced;
+      const denial = isConclusion && !tellsOfFindings ? anyFinding : surely > UNTRUE ? finding : undefined;
       // What the doctor says of a section takes the place of what the template says of it.
       const instead = isConclusion || isDescription ? (described[i] ?? denial) : undefined;
-      const because = isKept ? '' : (instead ?? again ?? '');
+      const because = isOwn ? '' : (instead ?? again ?? '');
       const isDenied = decided === undefined ? because !== '' : !decided;
       const struck = isDenied && !(decided === undefined && hasMeasured);
       const lacksConclusion = struck && isConclusion && decided === undefined && !said[i]!.trim();
@@ -207,7 +210,7 @@ export function judgeTemplate(
         struck,
         because,
         isOwn: isOwn || pieces.some(isMeasured),
-        isDoubtful: decided === undefined && !isKept && !because && surely > DOUBTFUL,
+        isDoubtful: decided === undefined && !isOwn && !because && surely > DOUBTFUL,
       };
     });
   });

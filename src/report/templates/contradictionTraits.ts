@@ -34,6 +34,9 @@ const readySentence = memoizeByText((titleAndText) => {
   };
 });
 
+/** «Грыжа 6 мм с компрессией мешка» says no less than «грыжа с компрессией мешка». */
+const SIZE = /^(?:\d|(?:[смк]?м|мл|до|на|x|х)$)/;
+
 interface Word {
   /** They also tell beside single words of the sentence, so that ready text of the doctor's own is known, too. */
   stems: readonly number[];
@@ -43,9 +46,8 @@ interface Word {
 /** `side`: the beginning of the one that the section is about. */
 const wordsOf = memoizeByText((sideAndText): Word[] => {
   const [side = '', text = ''] = sideAndText.split('\n');
-  const tokens = tokensOf(text);
-  return tokens.flatMap(({ word, start }, i): Word | [] => {
-    if (/^\d/.test(word)) return [];
+  const tokens = tokensOf(text).filter(({ word }) => !SIZE.test(word));
+  return tokens.map(({ word, start }, i): Word => {
     const [, named] = /^(?:с)?(прав|лев)(?!ил)/.exec(word) ?? [];
     const told = side && named ? (named.startsWith(side) ? 'этот' : 'другой') : word;
     const before = tokens.slice(Math.max(0, i - 2), i).filter(({ end }) => !/[,;]/.test(text.slice(end, start)));
@@ -101,4 +103,4 @@ export function mostTold({ ready, words }: Traits, weights: ArrayLike<number>, s
 }
 
 /** A ready sentence leaves where a finding makes it so surely untrue. */
-export const UNTRUE = 1;
+export const UNTRUE = 2.5;
