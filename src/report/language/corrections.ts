@@ -12,7 +12,7 @@ const WORDS = `${TAKING_BACK}|то есть`;
 export const FIX = wholeWord(`нет|${WORDS}`, 'i');
 export const PLAIN_FIX = wholeWord(TAKING_BACK, 'i');
 
-const FILLER = `(?:(?:ах?|ну|так|э+|я|это|вс[её]-?таки|наоборот(?=\\s+с(?:лева|права)\\s*(?:[,.\\n]|$))|(?:на)?пиш(?:и|ите|ем))${WORD_END}[\\s,]*)*`;
+const FILLER = `(?:(?:ах?|ну|хотя(?=\\s+нет)|так|э+|я|это|вс[её]-?таки|наоборот(?=\\s+с(?:лева|права)\\s*(?:[,.\\n]|$))|(?:на)?пиш(?:и|ите|ем))${WORD_END}[\\s,]*)*`;
 /** «Не 12, а» names what was wrong. */
 const NOT_THIS = 'не\\s+(?<named>[^,.;]{1,40}?),?\\s+а';
 /** The source of a pattern for all that is said before the right words: «ой», «нет, простите». «Нет.» and «нет ни» deny. */

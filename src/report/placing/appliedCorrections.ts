@@ -92,7 +92,7 @@ function corrected(
 /** «Купол 7 мм · шейка 3 мм · купол, поправлю, 8 мм»: the words before «поправлю» belong to the new ones. */
 function correctedByBreath(told: string, turn: RegExpExecArray, after: string): Corrected | undefined {
   const from = told.lastIndexOf('\n');
-  if (from < 0 || !PLAIN_FIX.test(turn[0])) return undefined;
+  if (from < 0 || !PLAIN_FIX.test(turn[0]) || /^\s*(?:\n|нет)/i.test(turn[0])) return undefined;
   const again = told.slice(from + 1);
   const isOver = turn[0].includes('\n') || !after;
   return corrected(told.slice(0, from), turn, `${again}${isOver ? '\n' : ' '}${after}`, again.length + Number(!isOver));

@@ -62,7 +62,10 @@ export function repairOf(remarks: readonly Word[][], said: readonly Word[], isSu
   const changedIn = (pairs: Pair[]) => pairs.filter(({ was, now }) => !isSame(now, was));
   /** What was said last is taken back first, then something in a remark that is named, then in the last one. */
   const nearness = (pairs: Pair[]) => {
-    if (changedIn(pairs).some(({ was }) => was === last.at(-1) && was.kind !== 'number')) return 1.5;
+    // A number is the last one with its unit: «узел 14 мм PI-RADS 4, ой, 12 мм»
+    const isLast = ({ was, now }: Pair) =>
+      was.kind === 'number' ? was.after === last.at(-1) && isSame(now.after, was.after) : was === last.at(-1);
+    if (changedIn(pairs).some(isLast)) return 1.5;
     const { was, now } = pairs[0]!;
     const isNamed = isSame(now, was) && (now.kind === 'level' || (now.kind === 'other' && isName(now)));
     return (isInLast(pairs) ? 0.5 : 0) + (isNamed ? 0.75 : 0);

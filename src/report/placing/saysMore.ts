@@ -2,7 +2,7 @@
 /** Whether «нет» and «то есть» correct what was said, or say something more. */
 import { areOpposed } from '../language/opposites.ts';
 import { isSaidAbsent, isStructure } from './learned.ts';
-import { isSame, type Word } from './saidWords.ts';
+import { isName, isSame, type Word } from './saidWords.ts';
 import { isOblique, isPreposition } from './wordForms.ts';
 
 const COMPARED = /^(?:бол(?:ее|ьше)|менее|меньше|крупнее|мельче|свыше|толще|шире)$/;
@@ -10,9 +10,13 @@ const COMPARED = /^(?:бол(?:ее|ьше)|менее|меньше|крупне
 function isSaidAgain(remark: readonly Word[], said: readonly Word[]): boolean {
   const [next, behind] = isPreposition(said[0]!.text) ? said.slice(1) : said;
   const last = remark.findLast(({ kind }) => kind === next?.kind);
-  if (!next || !last || COMPARED.test(last.before?.text ?? '')) return false;
-  if (next.kind === 'number') return !last.after?.after && (!behind || isSame(behind, last.after));
-  return /side|ordinal/.test(next.kind) && !last.after && isPreposition(last.before?.text ?? '');
+  // «Узлов до 10 мм нет, до 5 мм единичные»
+  if (!next || !last || isSaidAbsent(remark[0]!.text) || COMPARED.test(last.before?.text ?? '')) return false;
+  const before = last.before?.text ?? '';
+  // «Очагов в 5 сегменте нет, в 6 сегменте очаг»
+  if (/number|ordinal/.test(next.kind) && last.after)
+    return !/^во?$/.test(before) && !last.after.after && (!behind || isSame(behind, last.after));
+  return next.kind === 'number' || (/side|ordinal/.test(next.kind) && !last.after && isPreposition(before));
 }
 
 /** «Жидкости слева нет» and «нет признаков» deny, and «аденомиоз, то есть эндометриоз» explains. */
@@ -36,6 +40,8 @@ export function saysMore(turn: string, remark: readonly Word[], said: readonly W
     next.kind === 'other' &&
     isStructure(next.text) &&
     !remark.some(({ text }) => text === next.text || areOpposed(text, next.text));
-  const mayDeny = /^[^а-яё]*нет(?![а-яё])(?!.*(?:наоборот|пиш))/i.test(turn) && !isSaidAgain(remark, said);
-  return mayDeny && (isGenitive || isNew || [...remark, next].some(isAbsent));
+  const mayDeny = /^(?:[^а-яё]|ну|так)*нет(?![а-яё])(?!.*(?:наоборот|пиш))/i.test(turn) && !isSaidAgain(remark, said);
+  // «Эрозия плато · нет эрозии»
+  const isSameAbsent = remark.some((word) => isName(word) && isSame(next, word) && next.text !== word.text);
+  return mayDeny && (isGenitive || isNew || isSameAbsent || [...remark, next].some(isAbsent));
 }
