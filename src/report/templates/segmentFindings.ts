@@ -28,9 +28,9 @@ export function tellsOfSegment(section: string, text: string, segment: string): 
   return levels.length ? levels.some((level) => spans(level, segment)) : section === DISCS || OTHER_LEVELS.test(text);
 }
 
-/** A disc that only lost its water doesn't protrude, and one that protrudes may leave the openings free. */
+/** A disc that only lost its water or went into the vertebra doesn't protrude, and one that protrudes may leave the openings free. */
 const TOPICS = [
-  /протруз|экструз|грыж|секвестр|выбух|выступ|выпя[чт]|пролаб|пролап|остеофитн|(?<!не )суж[а-я]+ (?:[а-я]+ )?канал|кейдж|спондилодез|стеноз|разруш/i,
+  /протруз|экструз|грыж(?![а-я)]* шморл)|секвестр|выбух|выступ|выпя[чт]|пролаб|пролап|остеофитн|(?<!не )суж[а-я]+ (?:[а-я]+ )?канал|кейдж|спондилодез|стеноз|разруш/i,
   /отверсти|фораминал|карман|стеноз/i,
 ];
 /** «Протрузий и грыж не выявлено» */
