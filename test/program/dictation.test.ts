@@ -55,7 +55,7 @@ test('the model is offered and downloaded; a broken one gives a message; with a 
 
   writeModel(join(viewer.program.platform.paths.userData, 'speech/ru-1'), firstModel());
   await viewer.page.locator('#report-round').click();
-  await viewer.until(() => document.querySelector<HTMLTextAreaElement>('#report-raw')!.value.includes('увеличена'));
+  await viewer.until(() => document.querySelector('.rep-raw')!.textContent.includes('увеличена'));
   await viewer.page.locator('#report-round').click();
   await viewer.shows('#status', 'Черновик собран');
   await viewer.shows('#report-source', 'увеличена');
@@ -164,7 +164,5 @@ test('by sections, what no section suits waits with its size, and a correction w
   const said = ['печень', 'киста 8 мм', 'миома матки', '4 см', 'почки', 'камень', '5 мм', 'ой', '6 мм'];
   await viewer.run(({ Report }, phrases) => phrases.forEach(Report.heard), said);
   expect(await viewer.run(({ Report }) => Report.text())).toBe('Печень: Киста 8 мм.\nПочки: Камень 6 мм.');
-  expect(await viewer.page.$eval('#report-raw', (field) => (field as HTMLTextAreaElement).value)).toBe(
-    'миома матки 4 см',
-  );
+  expect(await viewer.page.$eval('.rep-raw', ({ textContent }) => textContent)).toBe('миома матки 4 см');
 });

@@ -77,10 +77,10 @@ test('in a draft too, undo and redo lose nothing', async () => {
   const viewer = await openReport('simple');
   const { page } = viewer;
   await viewer.run(({ Report }) => Report.heard('В печени киста 23 мм.'));
-  await page.click('#report-raw');
+  await page.click('.rep-raw');
   await page.keyboard.press('End');
   await page.keyboard.type(' Селезёнка увеличена.');
-  const raw = () => page.$eval('#report-raw', (field) => (field as HTMLTextAreaElement).value);
+  const raw = () => page.$eval('.rep-raw', ({ textContent }) => textContent);
   await combination(viewer, 'KeyZ');
   expect(await raw()).toBe('В печени киста 23 мм.');
   await combination(viewer, 'KeyY');
@@ -176,7 +176,7 @@ test('in the simple window a number waits for its phrase', async () => {
   expect(await page.$('.rslot.filled')).toBe(null);
   await viewer.run(({ Report }) => Report.heard('киста печени'));
   await page.click('#report-waiting');
-  expect(await page.$eval('#report-raw', (field) => (field as HTMLTextAreaElement).value)).toBe('киста печени 12 мм');
+  expect(await page.$eval('.rep-raw', ({ textContent }) => textContent)).toBe('киста печени 12 мм');
   await page.click('#report-assemble');
   await viewer.shows('.assembled > .rep-said', 'Киста печени 12 мм');
   // Copying takes the draft in, and that changes nothing of what its conclusion was made from.

@@ -123,8 +123,8 @@ function editable(report: OpenReport): OpenReport {
 }
 
 /**
- * Changes a report by its records: `edit` writes into a copy of them. What is being typed into a field beside the text, a
- * section's title or the free dictation, is one step as in the text itself.
+ * Changes a report by its records: `edit` writes into a copy of them. What is being typed into a section's title
+ * is one step as in the text itself.
  */
 export function change(held: StudyReport, edit: (report: OpenReport) => unknown, by?: By | 'typing'): void {
   const report = editable(recordsOf(held.state.doc));

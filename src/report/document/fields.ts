@@ -2,13 +2,14 @@
 import type { Piece } from '../editor/markup.ts';
 import type { StudyReport } from '../editor/state.ts';
 import { type By, send } from './changes.ts';
+import { sectionAt } from './records.ts';
 import { schema } from './schema.ts';
 
 export interface Field<V> {
   /** It keeps its place when its value changes. */
   at: number;
   value: V;
-  /** Index of the section. */
+  /** Index of the section; -1 in the free dictation. */
   section: number;
   /** In the template's text. */
   isReady: boolean;
@@ -27,7 +28,7 @@ export function fieldsIn<V extends Piece>(
     fields.push({
       at,
       value,
-      section: doc.resolve(at).index(0),
+      section: sectionAt(doc.resolve(at)),
       isReady: parent!.type === schema.nodes.ready,
       behind: parent!.maybeChild(index + 1)?.textContent ?? '',
     });

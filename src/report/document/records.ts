@@ -1,7 +1,7 @@
 /** A report as records, as files and the rest of the program know it: read from its document, and written into it. */
 import { diffIndices } from 'node-diff3';
-import { Fragment, type Node } from 'prosemirror-model';
-import type { Transaction } from 'prosemirror-state';
+import { Fragment, type Node, type ResolvedPos } from 'prosemirror-model';
+import { Selection, type Transaction } from 'prosemirror-state';
 import { commonEnds } from '../../base/commonEnds.ts';
 import { exactText, isMeasured, type Piece, piecesOf, tidyText } from '../editor/markup.ts';
 import type { OpenReport, OpenSection } from '../editor/openReport.ts';
@@ -10,10 +10,8 @@ import { contentOf, markupOf, type Part, piecesIn, RECORDS, readOnce, schema, te
 
 type SectionRecord = Omit<OpenSection, 't' | 'before' | 'said' | 'tpl'>;
 
-const partOf = (section: Node, part: Part): Node | undefined => section.children.find(({ type }) => type.name === part);
-
 const sectionsOf = (doc: Node): readonly Node[] => doc.children.filter(({ type }) => type.name === 'section');
-const dictationOf = (doc: Node): Node => doc.lastChild!;
+const dictationOf = (doc: Node): Node => doc.firstChild!;
 
 /** The texts of these kinds in their order, with the places before them. */
 export function textsIn(doc: Node, ...kinds: (Part | 'dictation')[]): { text: Node; at: number }[] {
@@ -25,6 +23,9 @@ export function textsIn(doc: Node, ...kinds: (Part | 'dictation')[]): { text: No
   return texts;
 }
 
+/** The index of the section around a place; -1 in the free dictation. */
+export const sectionAt = ($place: ResolvedPos): number => $place.index(0) - 1;
+
 /** A stretch of the text, from its first to its last character. */
 export interface Place {
   from: number;
@@ -32,18 +33,18 @@ export interface Place {
 }
 
 export function placeIn(doc: Node, section: number, part: Part): Place | undefined {
-  const found = textsIn(doc, part).find(({ at }) => doc.resolve(at).index(0) === section);
+  const found = textsIn(doc, part).find(({ at }) => sectionAt(doc.resolve(at)) === section);
   return found && { from: found.at + 1, to: found.at + 1 + found.text.content.size };
 }
 
 const readSection = readOnce((section: Node): OpenSection => {
-  const before = partOf(section, 'before');
+  const [title, before, said, ready] = section.children as [Node, Node, Node, Node];
   return {
     ...(section.attrs.record as SectionRecord),
-    t: tidyText(partOf(section, 'title')!.textContent),
-    ...(before && { before: { ...before.attrs.record, said: markupOf(before) } }),
-    said: markupOf(partOf(section, 'said')!),
-    tpl: markupOf(partOf(section, 'ready')!),
+    t: tidyText(title.textContent),
+    ...(before.attrs.record && { before: { ...before.attrs.record, said: markupOf(before) } }),
+    said: markupOf(said),
+    tpl: markupOf(ready),
   };
 });
 
@@ -69,20 +70,20 @@ const piecesOfWords = (words: string, markup = ''): readonly Piece[] =>
 /** `dictated` is in no file. */
 export const documentOf = ({ sections, raw, rawMarkup, ...records }: OpenReport, dictated?: unknown): Node =>
   schema.node('doc', null, [
+    textNode('dictation', piecesOfWords(raw, rawMarkup), { ...records, dictated }),
     ...sections.map(({ t, before, said, tpl, ...record }) => {
-      const { said: was, ...marks } = before ?? {};
+      const { said: was = '', ...marks } = before ?? {};
       return schema.nodes.section!.create({ record }, [
         textNode('title', [t]),
-        ...(was === undefined ? [] : [textNode('before', piecesOf(was), { record: marks })]),
+        textNode('before', piecesOf(was), { record: before && marks }),
         textNode('said', piecesOf(said)),
         textNode('ready', piecesOf(tpl)),
       ]);
     }),
-    textNode('dictation', piecesOfWords(raw, rawMarkup), { ...records, dictated }),
   ]);
 
 export const setRecord = (tr: Transaction, name: string, value: unknown): Transaction =>
-  tr.setNodeAttribute(tr.doc.resolve(0).posAtIndex(tr.doc.childCount - 1), name, value);
+  tr.setNodeAttribute(0, name, value);
 
 const isSame = (one: unknown, other: unknown) => one === other || JSON.stringify(one) === JSON.stringify(other);
 
@@ -134,17 +135,21 @@ export function writeText(tr: Transaction, at: number, was: Node, words: Node): 
 /** Makes one node of another, at its place. */
 function align(tr: Transaction, at: number, was: Node, now: Node): void {
   const $start = tr.doc.resolve(at + 1);
-  const types = ({ children }: Node) => children.map(({ type }) => type.name).join();
   if (was.isTextblock) writeText(tr, at, was, now);
-  else if (types(was) === types(now)) {
+  else if (was.childCount === now.childCount) {
     // From the end, so that the places before stay what they are.
     for (let i = was.childCount - 1; i >= 0; i--) align(tr, $start.posAtIndex(i), was.child(i), now.child(i));
   } else {
-    const { children } = was;
-    const kept = now.children.map((child) => children.find((one) => one.eq(child)) ?? child);
-    const { head, end: tail } = commonEnds(children, kept);
+    const sections = was.children.slice(1);
+    const kept = now.children.slice(1).map((section) => sections.find((one) => one.eq(section)) ?? section);
+    const { head, end: tail } = commonEnds(sections, kept);
     const added = kept.slice(head, kept.length - tail).map((node) => withNumbers(node, tr.before));
-    tr.replaceWith($start.posAtIndex(head), $start.posAtIndex(children.length - tail), added);
+    const [from, to] = [$start.posAtIndex(1 + head), $start.posAtIndex(was.childCount - tail)];
+    const hasCaret = from < tr.selection.from && tr.selection.to < to;
+    tr.replaceWith(from, to, added);
+    // Else it would stand at the end of what came in their place.
+    if (hasCaret) tr.setSelection(Selection.atStart(tr.doc));
+    align(tr, 0, was.firstChild!, now.firstChild!);
   }
   for (const [name, value] of Object.entries(now.attrs))
     if (!isSame(value, was.attrs[name])) tr.setNodeAttribute(at, name, value);

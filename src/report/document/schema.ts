@@ -24,13 +24,14 @@ const block = { isolating: true, selectable: false, toDOM: () => ['div', 0] as c
 
 export const schema = new Schema({
   nodes: {
-    doc: { content: 'section* dictation?' },
-    section: { ...block, content: 'title before? said ready', attrs: { record: { default: {} } } },
+    doc: { content: 'dictation section*' },
+    section: { ...block, content: 'title before said ready', attrs: { record: { default: {} } } },
     title: { ...block, content: 'text*', marks: '' },
-    before: { ...block, content: 'inline*', attrs: { record: { default: {} } } },
+    /** Its record says whose the conclusion was; without a draft there is none. */
+    before: { ...block, content: 'inline*', attrs: { record: absent } },
     said: { ...block, content: 'inline*' },
     ready: { ...block, content: 'inline*' },
-    /** The free dictation, whose field stands beside the sections, and the records. */
+    /** The free dictation, and the records. */
     dictation: {
       ...block,
       content: 'inline*',

@@ -2,15 +2,18 @@
 import type { Node } from 'prosemirror-model';
 import { EditorState, type Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { Decoration, DecorationSet, EditorView, type NodeView, type ViewMutationRecord } from 'prosemirror-view';
+import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
 import type { Piece } from '../editor/markup.ts';
+import { noVoice } from '../editor/openReport.ts';
 import { panel, type StudyReport } from '../editor/state.ts';
 import { button, panelDocument, ui } from '../elements/elements.ts';
 import { asOneStep, documentEvents, type } from './changes.ts';
-import { type Place, placeIn } from './records.ts';
+import { type Place, placeIn, sectionAt } from './records.ts';
 import { contentOf, type Part, schema } from './schema.ts';
 
-const CLASSES: Partial<Record<Part, string>> = {
+const CLASSES: Partial<Record<Part | 'dictation', string>> = {
+  dictation: 'rep-raw',
   before: 'rep-before',
   said: 'rep-said',
   ready: 'rep-tpl',
@@ -41,7 +44,7 @@ function titleView(node: Node): NodeView {
   };
 }
 
-const partView = (part: Part) => (): NodeView => {
+const partView = (part: Part | 'dictation') => (): NodeView => {
   const dom = el('div', {
     className: `rep-part no-i18n ${CLASSES[part]}`,
     role: 'textbox',
@@ -49,7 +52,8 @@ const partView = (part: Part) => (): NodeView => {
     lang: 'ru',
     spellcheck: part !== 'ready',
   });
-  return { dom, contentDOM: dom, ignoreMutation: isLook };
+  // The records of the free dictation are none of its look.
+  return { dom, contentDOM: dom, update: ({ type }) => type.name === part, ignoreMutation: isLook };
 };
 
 /** Marks on the screen only. Each layer is drawn by whoever knows it, and moves along with the text. */
@@ -91,7 +95,7 @@ const breakLine = ({ state, dispatch }: EditorView) =>
 
 /** The part with the caret. */
 const partAround = ({ $from }: Selection): Place | undefined =>
-  $from.depth < 2 ? undefined : { from: $from.start(2), to: $from.end(2) };
+  $from.parent.isTextblock ? { from: $from.start(), to: $from.end() } : undefined;
 
 /** No key joins one part with another, and the ends of a text are those of its part. */
 function keyDown(shown: EditorView, event: KeyboardEvent): boolean {
@@ -114,10 +118,14 @@ function keyDown(shown: EditorView, event: KeyboardEvent): boolean {
   return true;
 }
 
-const sectionOf = ({ $from }: Selection) => ($from.depth < 2 ? undefined : $from.index(0));
+/** Undefined while it is in none. */
+const sectionOf = ({ $from }: Selection) => ($from.depth < 2 ? undefined : sectionAt($from));
 
 function typed(tr: Transaction): void {
-  if (panel.shown) type(panel.shown, tr, sectionOf(tr.selection));
+  const section = sectionOf(tr.selection);
+  // The recordings of the free dictation no longer belong to it.
+  if (panel.shown && tr.docChanged && section === undefined) panel.shown.voice = noVoice();
+  if (panel.shown) type(panel.shown, tr, section);
 }
 
 const EMPTY = EditorState.create({ schema });
@@ -138,27 +146,23 @@ function createView(): EditorView {
       attributes: ({ selection }) => ({
         role: 'textbox',
         'aria-multiline': 'true',
-        'aria-label': selection.$from.depth < 2 ? '' : selection.$from.node(1).firstChild!.textContent,
+        'aria-label': selection.$from.depth < 2 ? T('Надиктовано') : selection.$from.node(1).firstChild!.textContent,
       }),
       nodeViews: {
+        dictation: partView('dictation'),
         section: sectionView,
         title: titleView,
         before: partView('before'),
         said: partView('said'),
         ready: partView('ready'),
-        dictation: () => ({
-          dom: el('div', { hidden: true }),
-          update: ({ type }) => type.name === 'dictation',
-          ignoreMutation: always,
-        }),
       },
       createSelectionBetween: (_, $anchor, $head) =>
-        $anchor.depth < 2 || $head.sameParent($anchor)
+        !$anchor.parent.isTextblock || $head.sameParent($anchor)
           ? null
           : TextSelection.create(
               $anchor.doc,
               $anchor.pos,
-              Math.max($anchor.start(2), Math.min($anchor.end(2), $head.pos)),
+              Math.max($anchor.start(), Math.min($anchor.end(), $head.pos)),
             ),
       handleScrollToSelection: () => !isOutOfSight,
       handleKeyDown: keyDown,

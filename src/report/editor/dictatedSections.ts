@@ -47,14 +47,14 @@ interface Run {
 const shownSections = () => knownSections(shownReport()?.sections ?? [], shownTemplate());
 
 /** The doctor's own text of each section, and last the free dictation. */
-const ownTexts = (doc: Node) => textsIn(doc, 'said', 'dictation');
+const ownTexts = (doc: Node) => [...textsIn(doc, 'said'), ...textsIn(doc, 'dictation')];
 
 /** A measured number may follow its line meanwhile. */
 const saidIn = (doc: Node): string[] => ownTexts(doc).map(({ text }) => exactText(piecesIn(text), 'notation'));
 
 function runNow(): Run {
   const { doc } = panel.shown!.state;
-  const [run, said] = [doc.lastChild!.attrs.dictated as Run | undefined, saidIn(doc)];
+  const [run, said] = [doc.firstChild!.attrs.dictated as Run | undefined, saidIn(doc)];
   return run && sameLists(run.said, said)
     ? run
     : { lines: [], endings: said.map(() => ({ text: '', size: 0 })), said, active: -1 };

@@ -86,7 +86,7 @@ function renumberDraft(held: StudyReport, { at }: Field<Slot>, was: string, now:
 /** In the template's text a lost measurement leaves its number, in the doctor's own it leaves his words. */
 function followSlot(held: StudyReport, field: Field<Slot>, now: Slot): void {
   const { at, isReady, section, value } = field;
-  if (section === held.report.sections.length) renumberDraft(held, field, slotText(value), slotText(now));
+  if (section < 0) renumberDraft(held, field, slotText(value), slotText(now));
   if (now.ref || isReady) setField(held, at, now, 'program');
   else send(held, held.state.tr.replaceWith(at, at + 1, contentOf([slotText(now)])), 'program');
 }

@@ -1,13 +1,20 @@
 /** The free dictation: what was said in any order, a line for each phrase, until a draft is made of it. */
 import { change, send } from '../document/changes.ts';
 import { contentOf } from '../document/schema.ts';
+import { ui } from '../elements/elements.ts';
 import { appendPhrase } from './phrases.ts';
 import type { Slot } from './slot.ts';
 import { panel, shownReport } from './state.ts';
 
+function showEnd(): void {
+  const field = ui.sections.querySelector('.rep-raw')!;
+  field.scrollTop = field.scrollHeight;
+}
+
 function setRaw(raw: string): void {
   panel.isAtCaret = false;
   change(panel.shown!, (report) => Object.assign(report, { raw }));
+  showEnd();
 }
 
 export const addPhrase = (phrase: string): void => setRaw(appendPhrase(shownReport()!.raw, phrase));
@@ -16,10 +23,11 @@ export const addPhrase = (phrase: string): void => setRaw(appendPhrase(shownRepo
 export function addToPhrase(size: Slot): void {
   const { doc, tr } = panel.shown!.state;
   const { raw } = shownReport()!;
-  const end = doc.content.size - 1;
+  const end = doc.firstChild!.nodeSize - 1;
   // «Миома», a new paragraph, and then its size.
   const blanks = raw.length - raw.replace(/[\s.]+$/, '').length;
   send(panel.shown!, tr.replaceWith(end - blanks, end, contentOf([' ', size])));
+  showEnd();
 }
 
 export function addMark(mark: string): void {

@@ -42,7 +42,7 @@ const ownTexts = (doc: Node) => textsIn(doc, 'before', 'said').reverse();
 
 const isFrom = (source: string) => (piece: Piece) => isPassage(piece) && piece.source === source;
 const isIn = (doc: Node, source: string) => ownTexts(doc).some(({ text }) => piecesIn(text).some(isFrom(source)));
-const resultsIn = (doc: Node): readonly ReportResult[] => doc.lastChild!.attrs.results;
+const resultsIn = (doc: Node): readonly ReportResult[] => doc.firstChild!.attrs.results;
 
 const withResult = (tr: Transaction, result: ReportResult): Transaction =>
   setRecord(tr, 'results', [...resultsIn(tr.doc).filter(({ source }) => source !== result.source), result]);

@@ -126,6 +126,7 @@ const AT_CARET = { chosen: 'caret', isAtCaret: true } as const;
 /** Where the doctor works, the next phrase belongs; where he has put the caret, it may even go there. */
 function press(event: MouseEvent): void {
   const index = sectionAt(event.target as Node);
+  if (index < 0) return;
   const isText = closest(event, '.rep-part') && !closest(event, '.rslot, .rch, .rep-struck');
   if (index !== panel.active || !panel.chosen) setActive(index, { quiet: true, scroll: false });
   if (isText) Object.assign(panel, AT_CARET);

@@ -29,7 +29,7 @@ const redoLast = (): void => tell(go(false) ? 'Отменённое действ
 function keydown(event: KeyboardEvent): void {
   const { code, shiftKey, altKey } = event;
   if (altKey || !(event.ctrlKey || event.metaKey) || !['KeyZ', 'KeyY'].includes(code)) return;
-  if ((event.target as Element).matches('input, textarea:not(.rep-raw), select')) return;
+  if ((event.target as Element).matches('input, textarea, select')) return;
   event.preventDefault();
   event.stopPropagation();
   if (code === 'KeyZ' && !shiftKey) undoLast();
@@ -46,6 +46,5 @@ function beforeInput(event: InputEvent): void {
 
 export function startUndoKeys(): void {
   ui.root.addEventListener('keydown', keydown);
-  for (const field of [ui.sections, ui.slots.aboveText, ui.slots.belowText])
-    field.addEventListener('beforeinput', beforeInput);
+  ui.sections.addEventListener('beforeinput', beforeInput);
 }

@@ -1,7 +1,6 @@
-/** The box of the free dictation: its text field above the sections, or the review of its draft below them. */
-import { commonEnds } from '../../base/commonEnds.ts';
+/** The box of the free dictation: what belongs to its text, which stands below it, or the review of its draft below the sections. */
 import { el } from '../../kit/dom.ts';
-import { asOneStep, change } from '../document/changes.ts';
+import { change } from '../document/changes.ts';
 import { conclusionIndex } from '../drafting/sections.ts';
 import { noVoice, type OpenReport } from '../editor/openReport.ts';
 import { isFree, isSimple, panel, shownReport } from '../editor/state.ts';
@@ -16,13 +15,6 @@ import { boxButton, type Note, reviewNotes, variantGroups } from './reviewNotes.
 import { asmDone, takeDraft } from './takeDraft.ts';
 
 const rawHint = el('p', { className: 'quiet' });
-const rawField = el('textarea', {
-  id: 'report-raw',
-  className: 'field rep-raw no-i18n',
-  ariaLabel: 'Надиктовано',
-  lang: 'ru',
-  spellcheck: true,
-});
 const clear = button('Очистить надиктованное', 'Стереть только текст в этом поле', 'plain');
 const rawHead = el('header', {}, el('h3', {}, 'Надиктовано'), clear);
 const card = el('div', { id: 'report-offer', className: 'rep-offer' });
@@ -36,7 +28,6 @@ const box = el(
   { className: 'rep-dictation-box' },
   rawHead,
   rawHint,
-  rawField,
   el('div', { className: 'rep-review-scroll' }, card, notes),
   confirmLine,
   decisions,
@@ -45,7 +36,7 @@ const box = el(
 const fill = (part: HTMLElement, content: Note[]) =>
   part.replaceChildren(...content.filter((note): note is Node => Boolean(note)));
 
-function drawRawField(report: OpenReport): void {
+function drawRawHead(): void {
   setLabel(
     rawHint,
     isSimple()
@@ -54,14 +45,8 @@ function drawRawField(report: OpenReport): void {
         : 'Здесь появляется сказанное. Можно поправляться, порядок любой: после остановки протокол соберётся сам.'
       : 'Продиктуйте или введите находки. Если поле пустое, Quillora возьмёт ваш текст из разделов.',
   );
-  rawField.readOnly = clear.disabled = isAssembling();
-  // Typing keeps the two equal. A phrase dictated meanwhile has to show, or the next key would overwrite it.
-  if (rawField.value === report.raw) return;
-  // Behind what came or went there.
-  const caret = report.raw.length - commonEnds(rawField.value, report.raw).end;
-  rawField.value = report.raw;
-  rawField.setSelectionRange(caret, caret);
-  rawField.scrollTop = rawField.scrollHeight;
+  clear.disabled = isAssembling();
+  ui.sections.querySelector<HTMLElement>('.rep-raw')!.contentEditable = isAssembling() ? 'false' : 'inherit';
 }
 
 function offerCard(report: OpenReport, offer: string): Note[] {
@@ -109,26 +94,19 @@ export function drawBox(): void {
   if (box.parentNode !== home) home.append(box);
   box.classList.toggle('reviewing', Boolean(draft));
   box.hidden = !report || !(isFree() || draft || report.voiceConflicts.length || report.raw.trim());
-  if (!report) {
-    rawField.value = '';
-    return;
-  }
+  ui.root.classList.toggle('collecting', !draft && !box.hidden);
+  if (!report) return;
   const isFull = draft && !(isSimple() && draft.checked);
   const offer = isFull ? impressionOffer(report) : '';
-  if (!draft) drawRawField(report);
+  if (!draft) drawRawHead();
   fill(card, draft && offer ? offerCard(report, offer) : []);
   fill(notes, draft ? reviewNotes(report, offer, !isFull) : variantGroups(report));
   fill(decisions, isFull ? decisionButtons() : []);
 }
 
-function typeRaw(text: string): void {
-  const { shown } = panel;
-  if (!shown) return;
-  shown.voice = noVoice();
-  change(shown, (report) => Object.assign(report, { raw: text }), 'typing');
-}
-
 export function startBox(): void {
-  rawField.addEventListener('input', () => typeRaw(rawField.value));
-  clear.addEventListener('click', () => asOneStep(() => typeRaw('')));
+  clear.addEventListener('click', () => {
+    panel.shown!.voice = noVoice();
+    change(panel.shown!, (report) => Object.assign(report, { raw: '' }));
+  });
 }
