@@ -107,7 +107,7 @@ function putDraft(held: StudyReport, answer: AssembledDraft, input: DraftInput):
   change(held, (report) => {
     const { sections, asm } = input.onto;
     Object.assign(report, { sections: sections.map((section) => ({ ...section })), asm });
-    mergeAnswer(report, answer, input);
+    mergeAnswer(report, answer, input.text, input.fromSections);
     conclude(report);
   });
   untold.set(held, Math.min(...Object.keys(answer.secs).map(Number)));

@@ -10,7 +10,7 @@ import { asPhrase, distinct, dPlain, sentencesOf } from '../language/forms.ts';
 import { saysNormal } from '../placing/normal.ts';
 import { deniesSame } from '../placing/words.ts';
 import { impressionChanged, isOffered, putConclusion } from './conclusion.ts';
-import { type DraftInput, draftSections } from './draftRequest.ts';
+import { draftSections } from './draftRequest.ts';
 import { reviewOf, withoutSentence } from './keptDraft.ts';
 
 const includesLines = (text: string, part: string) => `\n${text}\n`.includes(`\n${part}\n`);
@@ -69,15 +69,12 @@ function replaceContradicted(report: OpenReport, before: string[][], added: stri
 /** What the first answer extends. */
 const EMPTY: Draft = { ...withDraft([], readKeptDraft({ secs: {} })).asm!, checked: true, local: true };
 
-/** Takes an answer into a report, or into the draft in it. `input` is what the answer was made from. */
-export function mergeAnswer(
-  report: OpenReport,
-  answer: AssembledDraft,
-  { text, fromSections }: Omit<DraftInput, 'onto'>,
-): void {
+/** Takes an answer into a report, or into the draft in it. It was made from `text`. */
+export function mergeAnswer(report: OpenReport, answer: AssembledDraft, text: string, fromSections = false): void {
   const { sections } = report;
   const kept = report.asm ?? EMPTY;
-  const conclusion = sections[conclusionIndex(sections)];
+  const conclusionAt = conclusionIndex(sections);
+  const conclusion = sections[conclusionAt];
   const raw = report.raw.trim();
   const entries = draftSections(report, templateById(report.tpl));
   const earlier = entries.map(({ own, x }) => (own ? x : ''));
@@ -118,7 +115,7 @@ export function mergeAnswer(
     // As an editor will give it back, or the first look at the screen would count as a change of the description.
     if (written !== undefined) writeDraft(section, tidyText(fresh(written, i)));
   }
-  if (!fromSections) settleConclusion(report, answer, earlier[conclusionIndex(sections)] ?? '');
+  if (!fromSections) settleConclusion(report, answer, earlier[conclusionAt] ?? '');
   const before = earlier.map(sentencesOf);
   const now = draftTexts(report);
   const added = before.map((old, i) => sentencesOf(now[i] ?? '').filter((sentence) => !old.includes(sentence)));

@@ -33,7 +33,7 @@ test.each<[string, string, Partial<ReportSection>, boolean, string]>([
   const sections = [{ t: 'Заключение', k: 'concl' as const, said: own, tpl: '', off: false, ...marks }];
   const answer = { secs: { 0: 'Киста.' }, unclear: [], ...(generated && { generatedConclusion: true as const }) };
   const report = { ...newReport(), sections, raw: 'киста' };
-  mergeAnswer(report, answer, { text: 'киста' });
+  mergeAnswer(report, answer, 'киста');
   expect(draftTexts(report)[0]).toBe(wanted);
 });
 
@@ -43,7 +43,7 @@ test('a phrase that was dictated once more does not stand twice', () => {
   const raw = 'киста 14 мм\nгемангиома 9 мм';
   const answer = { secs: { 0: `${own}\nКиста 14 мм.\nГемангиома 9 мм.` }, unclear: [] };
   const report = { ...newReport(), sections, raw };
-  mergeAnswer(report, answer, { text: raw });
+  mergeAnswer(report, answer, raw);
   expect(draftTexts(report)[0]).toBe(`${own}\nГемангиома 9 мм.`);
 });
 
@@ -51,7 +51,7 @@ test('what an analysis program put into a draft keeps its source when the draft 
   const text = 'Диаметр 48 мм.';
   const markup = { 0: htmlOf([{ source: 'aorta', given: text, text }]) };
   const report = reviewed(['Аорта', 'Печень'].map(empty), { secs: { 0: text }, markup });
-  mergeAnswer(report, { secs: { 1: 'Киста.' }, unclear: [] }, { text: 'киста' });
+  mergeAnswer(report, { secs: { 1: 'Киста.' }, unclear: [] }, 'киста');
   expect(report.sections.map(({ said }) => said)).toEqual([markup[0], 'Киста.']);
 });
 
@@ -81,7 +81,7 @@ test('what the doctor types into a draft raises no warning, also after an additi
   const merged = (before: OpenReport, text: string, written: string) => {
     const raw = [before.asm?.said, text].filter(Boolean).join('\n');
     const report = { ...before, sections: structuredClone(before.sections), raw };
-    mergeAnswer(report, { secs: { 0: written }, unclear: [] }, { text });
+    mergeAnswer(report, { secs: { 0: written }, unclear: [] }, text);
     return report;
   };
   const report = merged(newReport(template), 'киста 14 мм', 'Киста 14 мм.');
