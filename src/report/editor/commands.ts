@@ -5,116 +5,149 @@
  */
 import type { Autotext, SectionHeading } from '../../base/records/report.ts';
 import { low, wholeWord } from '../../base/wordEdges.ts';
-import { dWords, sentencesOf } from '../language/forms.ts';
+import { takesBack } from '../language/corrections.ts';
+import { dWords } from '../language/forms.ts';
 import { isFormOf } from '../language/nearWords.ts';
+import { asWritten } from '../language/spelling.ts';
 import { leadingMark, PARAGRAPH } from '../language/spokenMarks.ts';
-import { isFinding, isNoun, isStructure } from '../placing/learned.ts';
+import { isFinding, isNoun, isSaidAbsent, isStructure } from '../placing/learned.ts';
 import { remarksOf } from '../placing/remarks.ts';
 import { isNamedIn } from '../placing/reportSubjects.ts';
-import { isAdjective, isPreposition, OF_PLACE } from '../placing/wordForms.ts';
+import { isAdjective } from '../placing/wordForms.ts';
 import { autoNamed, cleanPhrase, fixWords, norm, sectionNamed } from './phrases.ts';
 
-export type VoiceCommand = keyof typeof COMMANDS;
+/** «Сотри», «отменяй», «вернёмся»: no report speaks to anybody. */
+const asks = (verbs: string): string => `(?:${verbs})(?:и|й|ь|ем|им)(?:те|ся|сь)?`;
 
-const LAST =
-  '(?: (?:последн[а-яё]+|это|эту|его|е[её]|фразу|предложение|слово|вставку|размер|измерение|автотекст)(?![а-яё]))+';
-const BACK = '(?:отмени|сотри|удали|убери|зачеркни|вычеркни)';
-const ONWARD = '(?:(?:ид|пойд|ед|перейд)[её]м|переходим|двигаемся|смотрим|поехали|пошли|пишем)';
-const GO = '(?:перей(?:ди(?:те)?|д[её]м)|переходи(?:те|м)?|верн(?:ись|итесь|[её]мся)|иди(?:те)?|(?:ид|пойд)[её]м)';
-const WAIT =
-  '(?:пауза|минутк[уи]|секунд(?:у|очку)|подожди(?:те)?|продолж(?:аем|аю|им|или|ить)|дикт(?:овку|овать|ую)|пишем)';
-const HERE = '(?: (?:сюда|туда|здесь))?';
-const SIZE = '(?:размеры?|измерени[ея])';
+/** What a word asks for. Thousands of real reports have none of these. */
+const ALWAYS = {
+  takeBack: `${asks('отменя?|сотр|удал|убира?|убер|вычеркн|зачеркн|сним')}|стереть`,
+  empty: `${asks('очист')}|очистить`,
+  insert: `${asks('встав')}|вставить|автотекст`,
+  turn: `${asks('верн|возвраща|перейд|переход|перескоч|перенес|ид|пойд|двига')}|перейти|вернуться|поехали`,
+  section: 'раздел[уе]?|секци[яюи]|пункт',
+  template: 'шаблон[уае]?',
+  wait: `пауз[ау]|продолжаю|${asks('продолжа?')}`,
+  stop: `${asks('законч|заканчива|заверша|останов|выключ')}|закончил[аи]?|закончить|хватит|диктовк[ауи]|запис[ьи]|микрофон`,
+  write: `${asks('пиш|напиш|запиш|скаж|постав|сдела|остав')}|пишу|диктую`,
+};
+/** These stand in reports, too: they are orders only beside the others, and where nothing else is said. */
+const BESIDE = {
+  takeBack: 'отмен[а-я]{0,3}|удалить|убрать',
+  wait: 'перерыв|минут(?:к?у|очку)|секунд(?:у|очку)',
+  stop: 'стоп',
+  section: 'сегмент',
+  onward: 'дальше|далее',
+  next: 'следующ(?:ий|ее|ая)|очередной',
+  back: 'назад|обратно|предыдущий',
+  norm: 'норм[ау]',
+  size: 'размеры?|измерени[ея]|замер',
+  rest: 'все|текст|остальн(?:ое|ом|ые)',
+  last: 'последн[а-я]+|предыдущ(?:ее|ую)|эт(?:о|у|от|ом)|его|ее|слово|число|фраз[уы]|предложение|строчку|абзац|вставку|дв(?:а|е|ух)|сюда|туда|здесь|тут|то',
+  without: 'без',
+  not: 'нет|не|неверно|неправильно|надо',
+  link: 'и|по|как|в|во|на|к|ко',
+  talk: `ну|так|вот|э+|ой|ай|ах|ага|да|теперь|потом|сначала|ладно|значит|итак|пожалуйста|спасибо|прошу|можно|конец|компьютер|курсор|начну|${asks('дава|начн|подожд|погод')}`,
+};
+const rolesOf = (table: Record<string, string>, mark: string) =>
+  Object.entries(table).map(([role, words]) => [role + mark, new RegExp(`^(?:${words})$`)] as const);
+/** An exclamation mark tells those that are orders always. */
+const ROLES = [...rolesOf(ALWAYS, '!'), ...rolesOf(BESIDE, '')];
 
-/**
- * No report holds the words of `anywhere`: only the program is told to do something. The others are commands when nothing else
- * is said with them.
- */
-const COMMANDS = {
-  stop: {
-    anywhere:
-      'стоп (?:диктовка|запись)|хватит (?:диктовать|на сегодня)|(?:останови|закончи|выключи)(?:ть)? (?:диктовку|запись|микрофон)',
-    alone: 'стоп|хватит|закончили|диктовка (?:за|о)кончена|на этом вс[её]',
-  },
-  norm: { anywhere: '(?:в остальном )?(?:верни|вернуть) (?:шаблон|норму)', alone: '(?:раздел )?норма' },
-  drop: { anywhere: '(?:убери|убрать) (?:шаблон|норму)|шаблон убери|без шаблона' },
-  clear: {
-    anywhere: '(?:очисти(?:ть)?|сотри|удали|убери) (?:этот )?(?:раздел|вс[её]|текст)|очисти',
-    alone: 'очистить',
-  },
-  close: { anywhere: '(?:закрой|закрыть|убери|убрать) помощника?' },
-  undo: {
-    anywhere: `${BACK}(?:${LAST})?|не пиши(?: это)?`,
-    alone: `(?:отмен[а-я]{0,3}|отменяем|удалить|убрать)(?:${LAST})?`,
-  },
-  line: { alone: `(?:начни(?:те)? )?${PARAGRAPH}` },
-  next: { anywhere: '(?:следующий|очередной) раздел', alone: `(?:${ONWARD} )?(?:дальше|далее)|следующий(?: сегмент)?` },
-  prev: { anywhere: `(?:${GO} (?:в|на) )?предыдущий раздел`, alone: `(?:${GO} )?(?:назад|обратно)` },
-  size: {
-    anywhere: `встав(?:ь|ьте|ить)${HERE} (?:последн[а-яё]+ )?${SIZE}${HERE}|${SIZE} вставь${HERE}`,
-    alone: 'размер',
-  },
-  settle: { anywhere: 'встав(?:ь|ить) в описание', alone: 'в описание|в обычный текст' },
-  confirm: {
-    alone: '(?:подтверди(?:ть)?|подтверждаю|все (?:типичное )?верно)(?: (?:все|это|типичное|спасибо))*',
-  },
+/** What the words of an order ask for together, in whatever order they are said. The first that fits counts. */
+const MEANINGS = [
+  ['size', /insert/, /size/],
+  ['insert', /insert/],
+  ['drop', /takeBack|without/, /template|norm/],
+  ['norm', /turn/, /template|norm/],
   /** The other sections have their ready text already. */
-  keep: { alone: '(?:дальше )?(?:в )?(?:остальн(?:ое|ом)|вс[её])(?: вс[её]| тут)*(?: по)? шаблону?' },
-  wait: { alone: `${WAIT}(?: ${WAIT})*` },
-  spleen: { alone: '(?:измени|замени|исправь)(?:те)? \\S+ размер селезенки .+' },
-  /** Nothing can do that yet: «замени окклюзия на стеноз». */
-  edit: { alone: '(?:измени|замени|исправь|пропусти|отставить) .+' },
-  short: { alone: 'сжать|сожми|сжато|короче' },
-} satisfies Record<string, { anywhere?: string; alone?: string }>;
+  ['keep', /template/],
+  ['keep', /rest/, /norm/],
+  ['clear', /empty/, /section/],
+  ['undo', /takeBack|empty/, /last/],
+  ['clear', /takeBack/, /section|rest/],
+  ['clear', /empty/],
+  ['undo', /takeBack/],
+  ['undo', /not/, /write/],
+  ['next', /next|onward/],
+  ['prev', /back/],
+  ['turn', /turn|section/],
+  ['wait', /wait/],
+  ['stop', /stop/],
+  ['norm', /norm/],
+  ['size', /size/],
+] as const;
 
-const patterns = Object.entries(COMMANDS) as [VoiceCommand, { anywhere?: string; alone?: string }][];
-const WHOLE = patterns.map(
-  ([command, { anywhere, alone }]) =>
-    [command, new RegExp(`^(?:${[anywhere, alone].filter(Boolean).join('|')})$`)] as const,
-);
-/** «Так, стоп», «ой, отмени, пожалуйста» */
-const BESIDE =
-  '(?:ну|так|вот|э+|ой|вс[её]|давай(?:те)?|теперь|ладно|хорошо|значит|итак|пожалуйста|спасибо|можно|подожди|пишу|запиши)';
-const BESIDE_BEFORE = new RegExp(`^(?:[\\s,.;]*${wholeWord(BESIDE).source})+`, 'i');
-const BESIDE_BEHIND = new RegExp(`(?:${wholeWord(BESIDE).source}[\\s,.;]*)+$`, 'i');
-const withoutTalk = (text: string): string => text.replace(BESIDE_BEFORE, '').replace(BESIDE_BEHIND, '');
-/** «Нет, стоп, не то, отмени» denies nothing, unlike «жидкости нет, отмени». */
-const ONLY_TALK = new RegExp(
-  `^(?:[\\s,.;]*${wholeWord(`${BESIDE}|стоп|нет|не|то|это|неверно|неправильно|и|его|е[её]|назад|надо`).source})+[\\s,.;]*$`,
-  'i',
-);
+/** What is said to the assistant, and what nothing can do yet: «замени окклюзия на стеноз». */
+const PHRASES = {
+  settle: 'вставь в описание|вставить в описание|в описание|в обычный текст',
+  close: '(?:закрой|закрыть|убери|убрать) помощника?',
+  confirm: '(?:подтверди(?:ть)?|подтверждаю|все (?:типичное )?верно)(?: (?:все|это|типичное|спасибо))*',
+  spleen: '(?:измени|замени|исправь)(?:те)? \\S+ размер селезенки .+',
+  edit: '(?:измени|замени|пропусти|отставить) .+',
+  short: 'сжать|сожми|сжато|короче',
+  line: PARAGRAPH,
+  undo: 'стоп (?:это )?не(?: то| туда)?',
+};
 
-/** «Мне звонят»: no report speaks of the doctor. */
-const OF_DOCTOR = wholeWord('я|мне|меня');
+type Meaning = (typeof MEANINGS)[number][0];
+export type VoiceCommand = Exclude<Meaning, 'insert' | 'turn'> | keyof typeof PHRASES;
 
-/** A section's name follows «перейди к», and an autotext's «вставь». Infinitives and «раздел» may be words of a report. */
-const ORDER = wholeWord(
-  [
-    ...patterns.flatMap(([, { anywhere }]) => anywhere ?? []),
-    '(встав(?:ь|ьте|ить))',
-    `((?:${GO}|(?<=^(?:(?:${BESIDE}|дальше|далее) )*)(?:перейти|вернуться|назад(?= [кв] )|раздел))(?! (?:дальше|далее))(?: (?:сразу|сначала|назад|обратно))*(?: (?:ко?|во?|на))?(?: раздел[ау]?)?)`,
-    `((?<=^(?:${BESIDE} )*)(?:теперь|потом|назад|следующ(?:ий|ая|ее|ие)))`,
-  ].join('|'),
-  'gi',
-);
+/** `means` is what a word asks for, what an order asks for, or what stands in the report in place of its words. */
+interface Stretch<Means = string> {
+  means: Means;
+  start: number;
+  end: number;
+}
 
-const STOP = /[\s,.;]+(?:стоп|хватит)[.!\s]*$/i;
-/** «Стоп, телефон» */
-const STOP_FIRST = new RegExp(`^(?:${BESIDE} )*стоп `, 'i');
-const NEXT = wholeWord(`(${ONWARD} )?(?:дальше|далее)`, 'gi');
-const LEADS_ON = /(?:прослеж|распростран|продолж|ид[её]т|идут|уход|проход(?:ит|ят)|тян)[а-яё]*$/i;
-const WHERE_TO =
-  /^(?:от|по ходу|к(?:низу|верху|зади|переди|наружи|нутри)|вниз|вверх|вглубь|(?:кауд|крани|латер|меди|дист|проксим|вентр|дорс)ально)(?![а-яё])/i;
-const AND = /(?:^|\s)(?:и(?: так)?|не)$/i;
-/** «Прослеживается дальше на 9 мм», «кпереди и далее», «далее книзу» */
-const isOnItsWay = (last: string, rest: string): boolean =>
-  AND.test(last) || WHERE_TO.test(rest) || (LEADS_ON.test(last) && (!rest || OF_PLACE.test(rest.split(' ', 1)[0]!)));
+const wordsIn = (text: string): Stretch[] =>
+  Array.from(low(text).matchAll(/[а-яa-z\d]+/g), ({ 0: word, index: start }) => {
+    const means = ROLES.find(([, pattern]) => pattern.test(word))?.[0] ?? '';
+    return { means, start, end: start + word.length };
+  });
+
+/** What some words ask for one after another. */
+function meaningsOf(words: readonly Stretch[]): Stretch<Meaning>[] {
+  const placeOf = (asked: RegExp) => words.findIndex(({ means }) => asked.test(means));
+  const found = MEANINGS.find(([, ...asked]) => asked.every((one) => placeOf(one) >= 0));
+  if (!found) return [];
+  const [meaning, ...asked] = found;
+  let [from, to] = [Math.min(...asked.map(placeOf)), Math.max(...asked.map(placeOf)) + 1];
+  // «Ну всё, стоп», but «жидкости нет · следующий раздел»
+  while (/talk|write|rest|turn/.test(words[from - 1]?.means ?? '')) from--;
+  while (/talk|write|last|size|insert|section|stop|wait/.test(words[to]?.means ?? '')) to++;
+  return [{ means: meaning, start: words[from]!.start, end: words[to - 1]!.end }, ...meaningsOf(words.slice(to))];
+}
+
+/** All that a breath asks for. */
+function ordersIn(words: readonly Stretch[]): Stretch<Meaning>[] {
+  const others = [-1, ...words.flatMap(({ means }, i) => (means ? [] : i)), words.length];
+  return others.slice(1).flatMap((to, n) => {
+    const stretch = words.slice(others[n]! + 1, to);
+    const last = stretch.at(-1)?.means ?? '';
+    const begins = !n && (to === words.length || last === 'stop' || /back/.test(stretch.at(-2)?.means ?? ''));
+    const ends = to === words.length && /takeBack|stop|next/.test(last);
+    const isOrder = begins || ends || stretch.some(({ means }) => means.endsWith('!'));
+    return meaningsOf(isOrder ? stretch : stretch.filter(({ means }) => means === 'onward'));
+  });
+}
+
+/** The text without the words of some kind around it. */
+function inside(text: string, around: RegExp): string {
+  const words = wordsIn(text);
+  const last = words.findLastIndex(({ means }) => !around.test(means));
+  const first = words.find(({ means }) => !around.test(means));
+  return first ? text.slice(first === words[0] ? 0 : first.start, words[last + 1] && words[last]!.end) : '';
+}
+const withoutTalk = (text: string): string => inside(text, /talk|write/);
 
 export function commandOf(normal: string): VoiceCommand | undefined {
-  const bare = withoutTalk(normal)
-    .replace(/^(?:нет|стоп) /, '')
-    .trim();
-  return WHOLE.find(([, pattern]) => pattern.test(normal) || pattern.test(bare))?.[0];
+  const said = withoutTalk(normal);
+  const phrase = Object.entries(PHRASES).find(([, one]) => new RegExp(`^(?:${one})$`).test(said));
+  if (phrase) return phrase[0] as VoiceCommand;
+  const words = wordsIn(normal);
+  const [order, another] = words.every(({ means }) => means) ? meaningsOf(words) : [];
+  return order && !another && order.means !== 'insert' && order.means !== 'turn' ? order.means : undefined;
 }
 
 /** `said` by itself is an order that was not understood. */
@@ -133,134 +166,98 @@ export interface Around {
   dictionary: string;
 }
 
-/** «Сагиттальный», «селезёнка»: what comes next belongs to it, even «размер» or «норма». */
-function awaitsMore(before: string): boolean {
-  const words = dWords(before.split('\n').at(-1)!);
-  return (
-    isAdjective(words.at(-1) ?? '') ||
-    (words.length > 0 && words.every((word) => isAdjective(word) || isStructure(word)))
-  );
+const isPlace = (word: string): boolean => isStructure(word) || isAdjective(word);
+const tellsOfFinding = (text: string): boolean => /\d/.test(text) || dWords(text).some(isFinding);
+const tellsOfImages = (text: string): boolean =>
+  tellsOfFinding(text) || dWords(withoutTalk(text)).some((word) => isPlace(word) || isNoun(word) || isSaidAbsent(word));
+
+/** Whether «дальше» is a word of the report: «просвет сужен, дальше обычный», but not «печень обычная, дальше почки». */
+function staysHere(said: string, rest: string, { before, sections, sectionOf }: Around): boolean {
+  if (!rest) return /(?:[еи]тся|ид[её]т|ходит| и| не) $/i.test(said);
+  // «Просвет дальше по ходу артерии ровный»
+  if (said && !remarksOf(`${said}дальше ${rest}`).some((remark) => remark.startsWith('дальше'))) return true;
+  const last = (withoutTalk(said).trim() || before).split(/\n|[.!?]\s/).at(-1)!;
+  const leaves =
+    sections.some((section) => isNamedIn(section, rest)) || sectionOf(rest, sectionOf(last)) !== sectionOf(last);
+  return last !== '' && !leaves && wordsIn(rest)[0]?.means !== 'rest';
 }
 
-const isDescriptive = (word: string): boolean => isStructure(word) || isFinding(word) || isAdjective(word);
-/** «Печень» by itself names the organ: only «вставь печень» calls the autotext of that name. */
-const isDescription = (phrase: string): boolean => dWords(phrase).every(isDescriptive);
-const tellsOfImages = (phrase: string): boolean =>
-  /\d/.test(phrase) || dWords(withoutTalk(phrase)).some((word) => isDescriptive(word) || isNoun(word));
+const GOES_TO = /turn|section|onward|next|back|write|wait|talk|link/;
 
-interface Cut {
-  start: number;
-  end: number;
-  /** What stands there in place of the words; nothing where only a sentence ends. */
-  part: Heard[];
-}
-
-/** «Дальше всё без особенностей» */
-const OTHERS = /^(?:вс[её]|остальн[а-яё]+)(?![а-яё])/i;
-
-/** Where the doctor goes on to another section; not in «просвет сужен, дальше обычный». */
-function cutsAtNext(phrase: string, { before, sections, sectionOf }: Around): Cut[] {
-  const namesSection = (rest: string): boolean =>
-    sections.some((section) => isNamedIn(section, rest)) || sectionNamed(sections, rest.split(' ', 2).join(' ')) >= 0;
-  const staysAt = (last: string, rest: string): boolean => {
-    const at = sectionOf(last);
-    return sectionOf(rest, at) === at && !namesSection(rest);
-  };
-  return [...phrase.matchAll(NEXT)].flatMap(({ 0: word, 1: onward, index: start }): Cut[] => {
-    const end = start + word.length;
-    const [said, rest] = [withoutTalk(phrase.slice(0, start)).trim() || before, phrase.slice(end).trim()];
-    const last = said
-      .split(/\n|[.!?]\s/)
-      .at(-1)!
-      .replace(/[\s,.;]+$/, '');
-    const then = commandOf(norm(rest));
-    const isText =
-      !onward &&
-      (isOnItsWay(last, rest) || (rest !== '' && !then && last !== '' && !OTHERS.test(rest) && staysAt(last, rest)));
-    return isText ? [] : [{ start, end, part: !rest || then === 'next' ? [{ command: 'next', said: word }] : [] }];
-  });
-}
-
-/** The longest name that the words begin with, and what it is called by. Of an unknown one the name is the first remark. */
-function nameIn<T>(words: string, named: (name: string) => T | undefined): { name: string; found?: T } {
-  const ends = [...words.matchAll(/[\p{L}\d]+/gu)].map(({ 0: word, index }) => index + word.length).reverse();
-  for (const end of ends) {
-    const name = words.slice(0, end);
-    const found = named(name);
-    if (found !== undefined) return { name, found };
+function cutFor({ means, start, end }: Stretch<Meaning>, phrase: string, around: Around): Stretch<Heard[]>[] {
+  const { before, autotexts, sections, sectionOf } = around;
+  const [order, rest] = [phrase.slice(start, end), phrase.slice(end)];
+  if (means === 'insert') {
+    const autotextIn = (name: string) => autoNamed(autotexts, norm(name));
+    const unknown = remarksOf(rest)[0] ?? '';
+    const names = wordsIn(rest).map((word) => rest.slice(0, word.end));
+    const name = names.findLast(autotextIn) ?? rest.slice(0, rest.indexOf(unknown) + unknown.length);
+    return [{ start, end: end + name.length, means: [{ autotext: autotextIn(name), said: order + name }] }];
   }
-  return { name: words.slice(0, words.indexOf(remarksOf(words)[0] ?? '') + (remarksOf(words)[0]?.length ?? 0)) };
+  const isOnward = /(?:дальше|далее)$/i.test(order) && wordsIn(phrase).some(({ means: role }) => !role);
+  if (isOnward && staysHere(phrase.slice(0, start), asWritten(rest.trim()), around)) return [];
+  const part = means === 'turn' || (isOnward && rest) ? [] : [{ command: means, said: order }];
+  // «Перейди к бицепсу»; in «раздел печень» the doctor's own word tells it.
+  const name = asWritten(inside(rest, GOES_TO).trim());
+  const isPlace =
+    name && /^ (?:ко?|во?|на) /.test(rest) && !tellsOfFinding(name.replace(/\S+\d/g, '')) && dWords(name).length < 4;
+  const section = sections[sectionNamed(sections, name)] ?? (isPlace ? sections[sectionOf(name)] : undefined);
+  if (section && (/clear|drop|norm/.test(means) || (isPlace && /turn|prev/.test(means))))
+    return [{ start, end: phrase.length, means: [{ words: `${section.t}:` }, ...(means === 'prev' ? [] : part)] }];
+  if (!/undo|stop|wait/.test(means)) return [{ start, end, means: part }];
+  // «Сотри про капсулу», «отмени не 37», «пауза, телефон»; but «стоп контраста» is no order
+  const earlier = dWords(phrase.slice(0, start) + before);
+  const isSaid = !/\d/.test(rest) && dWords(rest).every((word) => earlier.some((one) => isFormOf(word, one)));
+  const isShort = !/\d/.test(rest) && dWords(rest).length < 3 && !isAdjective(dWords(rest).at(-1) ?? '');
+  const isReason = /^ (?:про|не) /.test(rest) || isSaid || isShort || !tellsOfImages(rest);
+  return isReason || means === 'undo' ? [{ start, end: isReason ? phrase.length : end, means: part }] : [];
 }
 
-/** «Сотри про капсулу» means the last sentence if that is about it. A word alone, «сотри однородная», can't be taken back. */
-function isAbout(text: string, what: string): boolean {
-  const said = dWords(sentencesOf(text).at(-1) ?? '');
-  const subject = said.find((word) => !isAdjective(word) && !isPreposition(word));
-  const named = dWords(what).filter((word) => !/^(?:про|строчку)$/.test(word));
-  const isSaid = (word: string, words: readonly string[]) => words.some((other) => isFormOf(word, other));
-  return subject !== undefined && isSaid(subject, named) && named.every((word) => isSaid(word, said));
-}
-
-function orderAt(
-  { 0: order, 1: insert, 2: turn, 3: then, index: start }: RegExpExecArray,
-  phrase: string,
-  { before, autotexts, sections, sectionOf }: Around,
-): Cut | undefined {
-  const end = start + order.length;
-  const rest = phrase.slice(end);
-  if (turn || then) {
-    const { name, found } = nameIn(rest, (one) => sections[sectionNamed(sections, one)]);
-    // «К бицепсу» is no title. What else is said there tells its section by itself.
-    const section = found ?? (turn && name === rest ? sections[sectionOf(rest)] : undefined);
-    if (section) return { start, end: end + name.length, part: [{ words: `${section.t}:` }] };
-    return turn ? { start, end, part: [] } : undefined;
-  }
-  if (insert) {
-    const { name, found: autotext } = nameIn(rest, (one) => autoNamed(autotexts, norm(one)));
-    return { start, end: end + name.length, part: [{ autotext, said: order + name }] };
-  }
-  const command = commandOf(norm(order))!;
-  if (command !== 'undo' || order.includes(' ') || !rest.trim() || ONLY_TALK.test(rest))
-    return { start, end, part: [{ command, said: order }] };
-  const isLast = isAbout(withoutTalk(phrase.slice(0, start)).trim() || before, rest);
-  return { start, end: phrase.length, part: [{ ...(isLast && { command }), said: order + rest }] };
+/** What is said beside the orders, of which the next one is `next`. */
+function wordsOf(piece: string, isWhole: boolean, next?: string): Heard[] {
+  // «Ой, это сосуд, сотри» takes back what was said before, and «плевра по шаблону» keeps what stands there.
+  if (next === 'undo' && (takesBack(piece) || !tellsOfImages(piece))) return [];
+  if (next === 'keep' && !tellsOfFinding(piece)) return [];
+  if (!isWhole && wordsIn(piece).every(({ means }) => /talk|not|link|last|rest|onward/.test(means))) return [];
+  // «Мне звонят»: no report speaks of the doctor.
+  if (/(?<![а-яё])(?:я|мне|меня)(?![а-яё])/i.test(piece) && !tellsOfImages(piece)) return [{ said: piece.trim() }];
+  const spoken = withoutTalk(piece);
+  const isPlain = isWhole && !leadingMark(spoken) && !wordsIn(piece).some(({ means }) => means.endsWith('!'));
+  const words = cleanPhrase((isPlain ? piece : spoken).replace(/^[\s,;]+|[\s,;]+$/g, ''), '');
+  return words ? [{ words }] : [];
 }
 
 /** The parts of one breath in the order in which they were said. */
 export function heardIn(said: string, around: Around): Heard[] {
-  const { before, ready, autotexts, dictionary } = around;
+  const { before, ready, autotexts, dictionary, sections } = around;
   const phrase = fixWords(said.trim(), dictionary);
   const normal = norm(phrase);
   const command = commandOf(normal);
-  if (command && !(/^(?:размер|норма|короче)$/.test(normal) && awaitsMore(before))) return [{ command, said: phrase }];
-  const autotext = isDescription(normal) ? undefined : autoNamed(autotexts, normal);
+  // «Сагиттальный», «селезёнка»: what comes next belongs to it.
+  const last = dWords(before.split('\n').at(-1)!);
+  const awaitsMore = isAdjective(last.at(-1) ?? '') || (last.length > 0 && last.every(isPlace));
+  const isAwaited = awaitsMore && /^(?:размер|норма|короче)$/.test(normal);
+  if (command) return [isAwaited ? { words: phrase } : { command, said: phrase }];
+  // «Печень» by itself names the organ: only «вставь печень» calls the autotext of that name.
+  const isDescription = dWords(normal).every((word) => isPlace(word) || isFinding(word));
+  const autotext = isDescription ? undefined : autoNamed(autotexts, normal);
   if (autotext) return [{ autotext, said: phrase }];
+  // «Печень раздел», «теперь конус»; «к костям» needs another word.
+  const place = inside(phrase, GOES_TO).trim();
+  const isNamed = sectionNamed(sections, place) >= 0 || dWords(place).every(isStructure);
+  const isOnlyNamed = place !== '' && isNamed && !wordsIn(phrase).some(({ means }) => means === 'link');
+  if (isOnlyNamed) return [{ words: cleanPhrase(place, '') }];
 
-  const isOfFeet = () => wholeWord('стоп[ыуеа]?').test(low(ready()));
-  const ending = STOP.exec(phrase);
-  const stop = ending && !isOfFeet() ? ending : null;
-  const told = phrase.slice(0, stop?.index);
-  const orders = [...told.matchAll(ORDER)].flatMap((found) => orderAt(found, told, around) ?? []);
-  if (!orders.length && STOP_FIRST.test(normal) && !tellsOfImages(normal) && !isOfFeet())
-    return [{ command: 'stop', said: phrase }];
-  const cuts = [...orders, ...cutsAtNext(told, around)]
-    .sort((a, b) => a.start - b.start)
-    // «Дальше» may be a word of an autotext's name.
-    .filter(({ start }, i, all) => start >= (all[i - 1]?.end ?? 0));
-  const wordsFrom = (from: Cut | undefined, to: Cut | undefined): Heard[] => {
-    const piece = told.slice(from?.end, to?.start);
-    if ((from?.part.length || to?.part.length) && ONLY_TALK.test(piece)) return [];
-    const order = from || to ? commandOf(norm(piece)) : undefined;
-    if (order) return [{ command: order, said: piece.trim() }];
-    if (OF_DOCTOR.test(low(piece)) && !tellsOfImages(piece)) return [{ said: piece.trim() }];
-    const spoken = withoutTalk(piece);
-    const isWhole = piece === phrase && !leadingMark(spoken);
-    const words = cleanPhrase((isWhole ? piece : spoken).replace(/^[\s,;]+|[\s,;]+$/g, ''), '');
-    return words ? [{ words }] : [];
-  };
-  return [
-    ...cuts.flatMap((cut, i) => [...wordsFrom(cuts[i - 1], cut), ...cut.part]),
-    ...wordsFrom(cuts.at(-1), undefined),
-    ...(stop ? [{ command: 'stop' as const, said: stop[0].trim() }] : []),
-  ];
+  const isOfFeet = wholeWord('стоп[ыуеа]?').test(low(ready()));
+  const orders = ordersIn(wordsIn(phrase)).filter(({ means }) => means !== 'stop' || !isOfFeet);
+  const parts: Heard[] = [];
+  let from = 0;
+  for (const { start, end, means } of orders.flatMap((order) => cutFor(order, phrase, around))) {
+    // An order may have taken the words behind it.
+    if (start < from) continue;
+    const [next] = means;
+    parts.push(...wordsOf(phrase.slice(from, start), false, next && 'command' in next ? next.command : ''), ...means);
+    from = end;
+  }
+  return [...parts, ...wordsOf(phrase.slice(from), !from && !parts.length)];
 }
