@@ -31,12 +31,21 @@ function sideOf(pathology: KbPathology, choices: AssistChoices): string {
   return sides.length === 1 ? ` ${sides[0]}` : '';
 }
 
-function sizesOf({ measure }: KbPathology, choices: AssistChoices): string {
+/** Its place and size, where the conclusion has no words of its own for them: «(стенка: передняя, 28 мм)». */
+function detailsOf({ measure, signs, conclusion: worded }: KbPathology, choices: AssistChoices): string {
+  const conditions = JSON.stringify(worded);
+  const places = signs.flatMap(({ id, label, options, place }) => {
+    const { c = '' } = options[Number(choices.sel[id])] ?? {};
+    const isTold = !place || !c || conditions?.includes(`${id}=`) || /справа|слева/.test(c);
+    return isTold ? [] : `${label.charAt(0).toLowerCase()}${label.slice(1)}: ${c}`;
+  });
   const sizes = givenSizes(choices);
-  if (!measure || !sizes.length) return '';
-  const { say = 'размер', unit } = measure;
-  const text = withUnit(sizes.map(fmt).join(' × '), unit);
-  return ` (${say === 'размер' ? text : `${say} ${text}`})`;
+  if (measure && sizes.length) {
+    const { say = 'размер', unit } = measure;
+    const text = withUnit(sizes.map(fmt).join(' × '), unit);
+    places.push(say === 'размер' ? text : `${say} ${text}`);
+  }
+  return places.length ? ` (${places.join(', ')})` : '';
 }
 
 /** «Рядом гемангиома 13 мм» is another finding, though the card has taken it. */
@@ -47,7 +56,7 @@ const saidBeside = ({ free }: AssistChoices): string[] =>
 export function concluded(pathology: KbPathology, choices: AssistChoices): { text: string; rec: string } {
   const { text, rec } = conclusion(pathology, choices);
   const side = facts(text).side.length ? '' : sideOf(pathology, choices);
-  const own = text.replace(/(?=[.!?]$)/, side + sizesOf(pathology, choices));
+  const own = text.replace(/(?=[.!?]$)/, side + detailsOf(pathology, choices));
   return { text: [own, ...saidBeside(choices)].join(' ').trim(), rec };
 }
 

@@ -197,12 +197,12 @@ function cutFor({ means, start, end }: Stretch<Meaning>, phrase: string, around:
   const isOnward = /(?:дальше|далее)$/i.test(order) && wordsIn(phrase).some(({ means: role }) => !role);
   if (isOnward && staysHere(phrase.slice(0, start), asWritten(rest.trim()), around)) return [];
   const part = means === 'turn' || (isOnward && rest) ? [] : [{ command: means, said: order }];
-  // «Перейди к бицепсу»; in «раздел печень» the doctor's own word tells it.
+  // «Раздел печень», «перейди к бицепсу»
   const name = asWritten(inside(rest, GOES_TO).trim());
   const isPlace =
     name && /^ (?:ко?|во?|на) /.test(rest) && !tellsOfFinding(name.replace(/\S+\d/g, '')) && dWords(name).length < 4;
   const section = sections[sectionNamed(sections, name)] ?? (isPlace ? sections[sectionOf(name)] : undefined);
-  if (section && (/clear|drop|norm/.test(means) || (isPlace && /turn|prev/.test(means))))
+  if (section && (/turn|clear|drop|norm/.test(means) || (isPlace && means === 'prev')))
     return [{ start, end: phrase.length, means: [{ words: `${section.t}:` }, ...(means === 'prev' ? [] : part)] }];
   if (!/undo|stop|wait/.test(means)) return [{ start, end, means: part }];
   // «Сотри про капсулу», «отмени не 37», «пауза, телефон»; but «стоп контраста» is no order
@@ -242,11 +242,13 @@ export function heardIn(said: string, around: Around): Heard[] {
   const isDescription = dWords(normal).every((word) => isPlace(word) || isFinding(word));
   const autotext = isDescription ? undefined : autoNamed(autotexts, normal);
   if (autotext) return [{ autotext, said: phrase }];
-  // «Печень раздел», «теперь конус»; «к костям» needs another word.
-  const place = inside(phrase, GOES_TO).trim();
-  const isNamed = sectionNamed(sections, place) >= 0 || dWords(place).every(isStructure);
-  const isOnlyNamed = place !== '' && isNamed && !wordsIn(phrase).some(({ means }) => means === 'link');
-  if (isOnlyNamed) return [{ words: cleanPhrase(place, '') }];
+  // «Печень раздел», «теперь конус»; «к костям» needs another word, and «аорта» is one of several in its section.
+  const place = asWritten(inside(phrase, GOES_TO).trim());
+  const section = sections[sectionNamed(sections, place)];
+  const isTitle = section && !section.aliases?.some((alias) => norm(alias) === norm(place));
+  const isTurnedTo = place !== asWritten(phrase) && !wordsIn(phrase).some(({ means }) => means === 'link');
+  if (place && isTurnedTo && (section || dWords(place).every(isStructure)))
+    return [{ words: isTitle ? `${section.t}:` : place }];
 
   const isOfFeet = wholeWord('стоп[ыуеа]?').test(low(ready()));
   const orders = ordersIn(wordsIn(phrase)).filter(({ means }) => means !== 'stop' || !isOfFeet);

@@ -79,13 +79,14 @@ const answersSign = (pathology: KbPathology, phrase: string): boolean => {
   return pathology.signs.some(({ id, place }) => !place && id in set);
 };
 
+const isThing = (word: string): boolean => isStructure(word) || isFinding(word) || isSaidAbsent(word);
+
 /** What the card lacks words for, «мениск целый» or «жидкости нет», is of the section that it was read into. */
 function isOf({ t, aliases = [] }: SectionHeading, phrase: string, { region, pathology }: Finding): boolean {
   const lost = lostWords(pathology, region, normalize(phrase));
   const title = [t, ...aliases].flatMap(wordsOf);
   // «Мозжечок не изменён», though the card knows the cerebellum as a place.
   const named = namesPlace(phrase) ? lost : [...lost, ...wordsOf(phrase).filter(isStructure)];
-  const isThing = (word: string) => isStructure(word) || isFinding(word) || isSaidAbsent(word);
   const isAnother = lost.some(isThing) || (!saysNormal(phrase) && !goesOn(pathology.name, phrase));
   return (
     named.some((word) => title.some((other) => isFormOf(word, other))) ||
@@ -107,7 +108,9 @@ function isOfAnotherOrgan(finding: Finding, phrase: string): boolean {
   const to = POINTS_BACK.test(phrase) ? undefined : sectionElsewhere(finding, phrase);
   return (
     to !== undefined &&
-    (isAllOf(to, phrase) || !answersSign(pathology, phrase)) &&
+    (isAllOf(to, phrase) ||
+      !answersSign(pathology, phrase) ||
+      lostWords(pathology, region, normalize(phrase)).some(isThing)) &&
     !findPathology(region, phrase, { open: pathology, sections, active: panel.active }) &&
     isOf(to, phrase, finding)
   );
@@ -183,8 +186,10 @@ export const isShort = (phrase: string): boolean => normalize(phrase).split(' ')
 export const openedBy = (region: KbRegion, phrase: string, active = panel.active): string | null =>
   isShort(phrase) ? findPathology(region, phrase, { sections: shownReport()?.sections, active }) : null;
 
-/** The last remark was of a finding without a card. */
-export const hasFindingAside = ({ draft }: Finding): boolean => aside?.of === draft.at && aside.says !== 'normal';
+/** The last remark was of something else than the open finding. */
+export const isBeside = ({ draft }: Finding): boolean => aside?.of === draft.at;
+/** It was of a finding without a card. */
+export const hasFindingAside = (finding: Finding): boolean => isBeside(finding) && aside!.says !== 'normal';
 
 export function goesOnAside(finding: Finding, phrase: string): boolean {
   const { region, pathology, draft } = finding;

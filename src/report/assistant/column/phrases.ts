@@ -43,6 +43,7 @@ import {
   goesOnAside,
   hasFindingAside,
   isAside,
+  isBeside,
   isNamed,
   isNormal,
   isShort,
@@ -226,7 +227,7 @@ export function obey(command: VoiceCommand): boolean {
   }
   // What is said there is not of the open finding.
   if (finding && (command === 'next' || command === 'prev')) turnAside(finding, panel.active);
-  if (!finding || ['stop', 'undo', 'next', 'prev'].includes(command)) return false;
+  if (!finding || isBeside(finding) || ['stop', 'undo', 'next', 'prev'].includes(command)) return false;
   setActive(sectionFor(namesOf(finding)), { quiet: true });
   if (command === 'clear') drop();
   return false;
@@ -322,7 +323,9 @@ function openWith(id: string, phrase: string): boolean {
 
 export function maybeOpen(phrase: string): boolean {
   const { region } = assistant;
-  const id = region && !current() ? openedBy(region, phrase) : null;
+  // «Заключение: киста печени» concludes.
+  const isDescription = !shownReport()!.sections[sectionOf(phrase, panel.active)]?.k;
+  const id = region && !current() && isDescription ? openedBy(region, phrase) : null;
   const isOpen = id !== null && asOneStep(() => openWith(id, phrase));
   if (isOpen) endRun();
   return isOpen;
