@@ -13,7 +13,7 @@ import { leadingMark, PARAGRAPH } from '../language/spokenMarks.ts';
 import { isFinding, isNoun, isSaidAbsent, isStructure } from '../placing/learned.ts';
 import { remarksOf } from '../placing/remarks.ts';
 import { isNamedIn } from '../placing/reportSubjects.ts';
-import { isAdjective } from '../placing/wordForms.ts';
+import { isAdjective, isPreposition } from '../placing/wordForms.ts';
 import { autoNamed, cleanPhrase, fixWords, norm, sectionNamed } from './phrases.ts';
 
 /** «Сотри», «отменяй», «вернёмся»: no report speaks to anybody. */
@@ -69,6 +69,7 @@ const MEANINGS = [
   ['clear', /empty/],
   ['undo', /takeBack/],
   ['undo', /not/, /write/],
+  ['turn', /back/, /link/],
   ['next', /next|onward/],
   ['prev', /back/],
   ['turn', /turn|section/],
@@ -199,18 +200,23 @@ function cutFor({ means, start, end }: Stretch<Meaning>, phrase: string, around:
   const part = means === 'turn' || (isOnward && rest) ? [] : [{ command: means, said: order }];
   // «Раздел печень», «перейди к бицепсу»
   const name = asWritten(inside(rest, GOES_TO).trim());
-  const isPlace =
-    name && /^ (?:ко?|во?|на) /.test(rest) && !tellsOfFinding(name.replace(/\S+\d/g, '')) && dWords(name).length < 4;
-  const section = sections[sectionNamed(sections, name)] ?? (isPlace ? sections[sectionOf(name)] : undefined);
-  if (section && (/turn|clear|drop|norm/.test(means) || (isPlace && means === 'prev')))
-    return [{ start, end: phrase.length, means: [{ words: `${section.t}:` }, ...(means === 'prev' ? [] : part)] }];
+  const isPlace = /(?:^| )(?:ко?|во?|на)(?: \S+){1,3}$/.test(phrase) && !dWords(name).some(isFinding);
+  const section = sections[sectionNamed(sections, name)] ?? (means === 'turn' && isPlace && sections[sectionOf(name)]);
+  if (section && /turn|clear|drop|norm/.test(means))
+    return [{ start, end: phrase.length, means: [{ words: `${section.t}:` }, ...part] }];
   if (!/undo|stop|wait/.test(means)) return [{ start, end, means: part }];
-  // «Сотри про капсулу», «отмени не 37», «пауза, телефон»; but «стоп контраста» is no order
-  const earlier = dWords(phrase.slice(0, start) + before);
-  const isSaid = !/\d/.test(rest) && dWords(rest).every((word) => earlier.some((one) => isFormOf(word, one)));
-  const isShort = !/\d/.test(rest) && dWords(rest).length < 3 && !isAdjective(dWords(rest).at(-1) ?? '');
-  const isReason = /^ (?:про|не) /.test(rest) || isSaid || isShort || !tellsOfImages(rest);
-  return isReason || means === 'undo' ? [{ start, end: isReason ? phrase.length : end, means: part }] : [];
+  const words = dWords(rest).filter((word) => word !== 'про');
+  // «Сотри кисту» means the last sentence if that is about it. A word alone, «сотри однородная», can't be taken back.
+  if (means === 'undo' && words.length && (/^ про /.test(rest) || !order.includes(' '))) {
+    const [last = ''] = (phrase.slice(0, start).trim() || before).split('\n').slice(-1);
+    const subject = dWords(last).find((word) => !isAdjective(word) && !isPreposition(word)) ?? '';
+    const isAbout = words.some((word) => isFormOf(word, subject)) && !/\d/.test(rest);
+    return [{ start, end: phrase.length, means: [{ ...(isAbout && { command: means }), said: order + rest }] }];
+  }
+  // «Пауза, телефон», «удали это, сосуд»; but «стоп контраста» is no order
+  const isShort = words.length < 3 && !/\d/.test(rest) && !isAdjective(words.at(-1) ?? '');
+  const isTalk = !tellsOfImages(rest) || (isShort && order.includes(' '));
+  return isTalk || means === 'undo' ? [{ start, end: isTalk ? phrase.length : end, means: part }] : [];
 }
 
 /** What is said beside the orders, of which the next one is `next`. */
@@ -218,7 +224,7 @@ function wordsOf(piece: string, isWhole: boolean, next?: string): Heard[] {
   // «Ой, это сосуд, сотри» takes back what was said before, and «плевра по шаблону» keeps what stands there.
   if (next === 'undo' && (takesBack(piece) || !tellsOfImages(piece))) return [];
   if (next === 'keep' && !tellsOfFinding(piece)) return [];
-  if (!isWhole && wordsIn(piece).every(({ means }) => /talk|not|link|last|rest|onward/.test(means))) return [];
+  if (!isWhole && wordsIn(piece).every(({ means }) => /talk|not|link|last|rest|onward|stop/.test(means))) return [];
   // «Мне звонят»: no report speaks of the doctor.
   if (/(?<![а-яё])(?:я|мне|меня)(?![а-яё])/i.test(piece) && !tellsOfImages(piece)) return [{ said: piece.trim() }];
   const spoken = withoutTalk(piece);
@@ -236,8 +242,8 @@ export function heardIn(said: string, around: Around): Heard[] {
   // «Сагиттальный», «селезёнка»: what comes next belongs to it.
   const last = dWords(before.split('\n').at(-1)!);
   const awaitsMore = isAdjective(last.at(-1) ?? '') || (last.length > 0 && last.every(isPlace));
-  const isAwaited = awaitsMore && /^(?:размер|норма|короче)$/.test(normal);
-  if (command) return [isAwaited ? { words: phrase } : { command, said: phrase }];
+  if (command && awaitsMore && /^(?:размер|норма|короче)$/.test(normal)) return [{ words: phrase }];
+  if (command) return [{ command, said: phrase }];
   // «Печень» by itself names the organ: only «вставь печень» calls the autotext of that name.
   const isDescription = dWords(normal).every((word) => isPlace(word) || isFinding(word));
   const autotext = isDescription ? undefined : autoNamed(autotexts, normal);
