@@ -6,7 +6,7 @@ import { isProperName } from './namesInTerms.ts';
 
 const ENDING = '(а|у|ом|е|я|ю|ем|ь|)';
 const stemOf = (part: string): string => part.replace(/(?<=.{4})[ая]$/, '');
-/** «Хилл Сакса», «по Келлгрену-Лоуренсу», and one letter where the name has two. */
+/** «Хилл Сакса», «по Келлгрену-Лоуренсу», and one letter where the name has two or a soft one. */
 const heard = (name: string): string =>
   name
     .split('-')
@@ -14,7 +14,7 @@ const heard = (name: string): string =>
     .join('[- ]')
     .toLowerCase()
     .replace(/[эеё](?![^(]*\))/g, '[эеё]')
-    .replace(/([бвгдклмнпрстф])\1/g, '$1$1?');
+    .replace(/([бвгдклмнпрстф])\1|ь(?=[а-я])/g, (letter) => `${letter}?`);
 /** «Севера», which is an everyday word elsewhere */
 const OF_ILLNESS = '(?<=(?:болезн|очаг|синдром|аномали|аплази|дефект)[а-яё]* )';
 /** The longer ones first: «Арнольда-Киари» before «Киари». A single name that has its capital is written already. */

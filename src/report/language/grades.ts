@@ -28,6 +28,9 @@ const ROMAN = ['', 'I', 'II', 'III', 'IV'];
 /** «Столлер 3a», but «BI-RADS 4A» */
 const AFTER_NAME = /(?<=[A-ZА-Я][a-zа-яё]+\s\d)[ABC](?![A-Za-z\d])/g;
 
+/** «Вирусный гепатит с», but «гепатит с фиброзом» and «гепатит в анамнезе» */
+const HEPATITIS = /(?<=гепатит[а-яё]* )(?:в(?=\s*(?:[,.;\n]|$))|с(?!\s+(?:\d|[а-яё]+[мйюих](?![а-яё]))))(?![а-яё])/gi;
+
 /** «Тэ 3 бэ эн 1 эм 0»: the nodes tell that the others are a stage, too. */
 const NODES = new RegExp(`(?<![а-яёa-z])э?[нn]\\s?([0-3хx])(${LETTER})?(?!(?![мm][01хx])[а-яё\\d])`, 'gi');
 const METASTASES = new RegExp(`(?<=N[0-3хx][a-c]?\\s*)э?[мm]\\s?([01хx])(${LETTER})?(?!\\d)`, 'gi');
@@ -42,6 +45,7 @@ export const withGradesWritten = (text: string): string =>
     .replace(GRADE, (_, number = '', said = '', first = '', second = '') =>
       first ? first + low(letterOf(second)) : number + letterOf(said),
     )
+    .replace(HEPATITIS, letterOf)
     .replace(AFTER_NAME, low)
     .replace(NODES, stage('N'))
     .replace(METASTASES, stage('M'))

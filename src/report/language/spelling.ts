@@ -7,6 +7,8 @@ import { withNamesWritten } from './eponyms.ts';
 import { withFractions } from './fractions.ts';
 import { withGradesWritten } from './grades.ts';
 import { withLevelsWritten } from './levels.ts';
+import { sequences } from './names.json';
+import { inCyrillic } from './nearWords.ts';
 import spelling from './spelling.json';
 import { withUnitsWritten } from './units.ts';
 import written from './written-words.json';
@@ -20,8 +22,14 @@ const ABBREVIATIONS = wholeWord(
 );
 /** As reports mostly write them: «МРХПГ», «HLA B27», «Kellgren». */
 const KNOWN = new Map(written.map((word) => [low(word), word]));
+/** «Сви» and «свай» are SWI, read as a word. */
+const READ = new Map(Object.values(sequences).map((word) => [inCyrillic(low(word)), word]));
+const LOWER_CASE = /(?<![А-Яа-яЁёA-Za-z-])[а-яё]{3,}(?![А-Яа-яЁё-])/g;
 const withKnownWords = (text: string): string =>
-  text.replace(/[a-zа-яё]{2,}\d*|[a-z]\d\d/gi, (word) => KNOWN.get(low(word)) ?? word);
+  text
+    .replace(/[a-zа-яё]{2,}\d*|[a-z]\d\d/gi, (word) => KNOWN.get(low(word)) ?? word)
+    // «Эпи- и субдуральная»
+    .replace(LOWER_CASE, (word) => READ.get(word.replace('э', 'е').replace('ай', 'и')) ?? word);
 
 const nameOf: Record<string, string> = spelling.spelled;
 const SHORT = written.filter((word) => /^(?![IVX]+$)(?:[A-Z]{3,}|[А-ЯЁ]{3,})$/.test(word)).reverse();
@@ -35,8 +43,9 @@ const withShortWritten = (text: string): string =>
   text.replace(ANY_SPELLED, (_, ...found) => SHORT[found.findIndex(Boolean)]!);
 
 /** A recogniser leaves a blank inside «таранно-малоберцовая». None of these is ever an adverb. */
+const COMPOUNDS = spelling.hyphenated.join('|');
 const HYPHENATED = new RegExp(
-  `(?<=(?<![а-яё-])(?:${spelling.hyphenated.join('|')})) (?=[а-яё]{4,}(?:[ыиое][йемх]|[ая]я|[ую]ю|[ое](?:го|му)|[ыи]ми)(?![а-яё]))`,
+  `(?<=(?<![а-яё-])(?:${COMPOUNDS})) (?=(?:${COMPOUNDS})(?![а-яё])|[а-яё]{4,}(?:[ыиое][йемх]|[ая]я|[ую]ю|[ое](?:го|му)|[ыи]ми)(?![а-яё]))`,
   'gi',
 );
 
