@@ -6,7 +6,6 @@ import { closeHistory, history, redo, undo } from 'prosemirror-history';
 import { EditorState, TextSelection, type Transaction } from 'prosemirror-state';
 import { Transform } from 'prosemirror-transform';
 import { createEmitter } from '../../base/events.ts';
-import type { ReportFile } from '../../base/records/report.ts';
 import { noVoice, type OpenReport } from '../editor/openReport.ts';
 import { markStoredResults } from '../editor/results.ts';
 import type { StudyReport } from '../editor/state.ts';
@@ -37,14 +36,15 @@ const MOST_STEPS = 60;
 const PAUSE_MS = 1500;
 const plugins = [history({ depth: MOST_STEPS, newGroupDelay: PAUSE_MS })];
 
-export const openDocument = (key: string, uid: string, report: OpenReport, stored: ReportFile): StudyReport => ({
+export const openDocument = (key: string, uid: string, report: OpenReport, updated = 0): StudyReport => ({
   key,
   uid,
   state: EditorState.create({ schema, doc: markStoredResults(new Transform(documentOf(report))).doc, plugins }),
   get report() {
     return recordsOf(this.state.doc);
   },
-  stored,
+  stored: report,
+  updated,
   unsaved: false,
   waiting: null,
   voice: noVoice(),

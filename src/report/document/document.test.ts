@@ -21,7 +21,7 @@ const TEMPLATE: ReportTemplate = {
   ],
 };
 
-const opened = (report = newReport(TEMPLATE)) => openDocument('1', '1', report, { ...fileOf(report), updated: 0 });
+const opened = (report = newReport(TEMPLATE)) => openDocument('1', '1', report);
 const plain = (report: OpenReport) => JSON.parse(JSON.stringify({ ...fileOf(report), updated: 0 }));
 
 const SIZE = { tpl: ' мм', vals: [12], ref: { seriesUid: '1', marks: [] } as unknown as MeasureRef };

@@ -10,7 +10,6 @@ import { contentOf, markupOf, type Part, piecesIn, RECORDS, readOnce, schema, te
 
 type SectionRecord = Omit<OpenSection, 't' | 'before' | 'said' | 'tpl'>;
 
-const sectionsOf = (doc: Node): readonly Node[] => doc.children.filter(({ type }) => type.name === 'section');
 const dictationOf = (doc: Node): Node => doc.firstChild!;
 
 /** The texts of these kinds in their order, with the places before them. */
@@ -33,7 +32,7 @@ export interface Place {
 }
 
 export function placeIn(doc: Node, section: number, part: Part): Place | undefined {
-  const found = textsIn(doc, part).find(({ at }) => sectionAt(doc.resolve(at)) === section);
+  const found = textsIn(doc, part)[section];
   return found && { from: found.at + 1, to: found.at + 1 + found.text.content.size };
 }
 
@@ -42,7 +41,7 @@ const readSection = readOnce((section: Node): OpenSection => {
   return {
     ...(section.attrs.record as SectionRecord),
     t: tidyText(title.textContent),
-    ...(before.attrs.record && { before: { ...before.attrs.record, said: markupOf(before) } }),
+    ...(before.attrs.record && { before: { said: markupOf(before), ...before.attrs.record } }),
     said: markupOf(said),
     tpl: markupOf(ready),
   };
@@ -57,7 +56,7 @@ export const recordsOf = readOnce((doc: Node): OpenReport => {
       OpenReport,
       'sections' | 'raw'
     >),
-    sections: Object.freeze(sectionsOf(doc).map(readSection)) as OpenSection[],
+    sections: Object.freeze(doc.children.slice(1).map(readSection)) as OpenSection[],
     raw: exactText(said),
     ...(said.some(isMeasured) && { rawMarkup: markupOf(dictation) }),
   };

@@ -1,7 +1,9 @@
+// @vitest-environment jsdom
 import { expect, test } from 'vitest';
-import type { ReportFile } from '../../base/records/report.ts';
 import { joinReports } from './joinReports.ts';
 import { joinText } from './joinText.ts';
+import { newReport, type OpenReport } from './openReport.ts';
+import { draftTexts, readKeptDraft, withDraft, withoutDraft } from './savedDraft.ts';
 
 test.each([
   ['nobody else wrote', 'киста', 'киста 5 мм', 'киста', 'киста 5 мм'],
@@ -17,25 +19,19 @@ test.each([
   expect(joinText(base, own, other)).toBe(joined);
 });
 
+const report = (more: Partial<OpenReport>, ...said: string[]): OpenReport => ({
+  ...newReport(),
+  sections: said.map((text, i) => ({ t: `Раздел ${i}`, said: text, tpl: 'норма', off: false })),
+  ...more,
+});
+
 test('each window keeps its sections, its dictation and its switches', () => {
-  const report = (more: Partial<ReportFile>, ...said: string[]): ReportFile => ({
-    version: 1,
-    tpl: 'a',
-    sections: said.map((text, i) => ({ t: `Раздел ${i}`, said: text, tpl: 'норма', off: false })),
-    live: null,
-    log: [],
-    raw: '',
-    asm: null,
-    voiceConflicts: [],
-    updated: 1,
-    ...more,
-  });
   const base = report({}, '', 'отёк');
   const own = report({ raw: 'киста' }, 'протрузия', 'отёк');
-  const other = report({ updated: 2 }, '', 'отёк костей');
+  const other = report({}, '', 'отёк костей');
   other.sections[1]!.off = true;
   const joined = joinReports(base, own, other);
-  expect(joined).toMatchObject({ raw: 'киста', updated: 2 });
+  expect(joined).toMatchObject({ raw: 'киста' });
   expect(joined.sections.map(({ said, off }) => [said, off])).toEqual([
     ['протрузия', false],
     ['отёк костей', true],
@@ -47,6 +43,23 @@ test('each window keeps its sections, its dictation and its switches', () => {
     'протрузия',
     'отёк слева',
   ]);
+});
+
+test('what one window writes where the other has a draft is lost neither with the draft nor without it', () => {
+  const base = report({}, 'Киста.', '');
+  const drafted = withDraft(structuredClone(base.sections), readKeptDraft({ secs: { 0: 'Киста.\nОтёк.' } }));
+  const joined = joinReports(base, report(drafted), report({}, 'Киста. Выпот.', ''));
+  expect(draftTexts(joined)[0]).toMatch(/^Киста\.\s+Выпот\.\s+Отёк\.$|^Киста\.\s+Отёк\.\s+Выпот\.$/);
+  expect(withoutDraft(joined).sections[0]!.said).toBe('Киста. Выпот.');
+  // The other has taken it in meanwhile.
+  const taken = report({}, 'Киста.<br>Отёк.', '');
+  const typed = report(
+    withDraft(structuredClone(base.sections), readKeptDraft({ secs: { 0: 'Киста.\nОтёк. Выпот.' } })),
+  );
+  expect(joinReports(report(drafted), typed, taken)).toMatchObject({
+    asm: null,
+    sections: [{ said: 'Киста.<br>Отёк. Выпот.' }, {}],
+  });
 });
 
 test('what two windows write at any places of one text stands there once, however their saves meet', () => {

@@ -1,6 +1,8 @@
 /** Joins what two windows wrote into one report at the same time. */
-import type { ReportFile, ReportResult, ReportSection } from '../../base/records/report.ts';
+import type { ReportResult } from '../../base/records/report.ts';
 import { joinText } from './joinText.ts';
+import type { OpenReport, OpenSection } from './openReport.ts';
+import { asBefore, asTaken } from './savedDraft.ts';
 
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
 
@@ -16,31 +18,23 @@ function joinFields<T extends object>(base: T, own: T, other: T): T {
   return Object.fromEntries(names.map((name) => [name, changed(base[name], own[name], other[name])])) as T;
 }
 
-const joinSection = (base: ReportSection, own: ReportSection, other: ReportSection): ReportSection => ({
-  ...joinFields(base, own, other),
-  said: joinText(base.said, own.said, other.said),
-});
-
-function joinDrafts(base: ReportFile['asm'], own: ReportFile['asm'], other: ReportFile['asm']): ReportFile['asm'] {
-  const draft = changed(base, own, other);
-  if (!draft || !own || !other) return draft;
-  const secs = Object.keys(draft.secs).map((i) => [
-    i,
-    joinText(base?.secs[+i] ?? '', own.secs[+i] ?? '', other.secs[+i] ?? ''),
-  ]);
-  return { ...draft, secs: Object.fromEntries(secs) };
+/** What one window writes where the other has a draft stands in that, and in what comes back without it. */
+function joinSection(base: OpenSection, own: OpenSection, other: OpenSection): OpenSection {
+  const joined = { ...joinFields(base, own, other), said: joinText(base.said, own.said, other.said) };
+  const said = joinText(asBefore(base).said, asBefore(own).said, asBefore(other).said);
+  return joined.before ? { ...joined, before: { ...joined.before, said } } : joined;
 }
 
 /** Each source has one result. */
-function joinResults({ results: base = [] }: ReportFile, own: ReportFile, { results: other = [] }: ReportFile) {
+function joinResults(base: ReportResult[], own: ReportResult[], other: ReportResult[]) {
   const from = (results: ReportResult[], { source }: ReportResult) => results.find((one) => one.source === source);
-  const joined = (own.results ?? []).map((one) => changed(from(base, one) ?? one, one, from(other, one) ?? one));
+  const joined = own.map((one) => changed(from(base, one) ?? one, one, from(other, one) ?? one));
   return [...other.filter((one) => !from(joined, one)), ...joined];
 }
 
 /** `base` is what this window last read or saved, `own` what it made of it, `other` what another one saved meanwhile. */
-export function joinReports(base: ReportFile, own: ReportFile, other: ReportFile): ReportFile {
-  const titles = ({ sections }: ReportFile) => sections.map(({ t }) => t);
+export function joinReports(base: OpenReport, own: OpenReport, other: OpenReport): OpenReport {
+  const titles = ({ sections }: OpenReport) => sections.map(({ t }) => t);
   const isOwnOrder = !isSame(titles(own), titles(base));
   const [shown, rest] = isOwnOrder ? [own.sections, other.sections] : [other.sections, own.sections];
   const sections = shown.map((section, i) => {
@@ -49,18 +43,18 @@ export function joinReports(base: ReportFile, own: ReportFile, other: ReportFile
     const pair = isOwnOrder ? ([section, match] as const) : ([match, section] as const);
     return joinSection(matching(base.sections, section, i) ?? { ...section, said: '' }, ...pair);
   });
-  const wroteMore = (section: ReportSection, i: number) =>
+  const wroteMore = (section: OpenSection, i: number) =>
     !matching(shown, section, i) && section.said !== (matching(base.sections, section, i)?.said ?? '');
+  const asm = sections.some(({ before }) => before) ? changed(base.asm, own.asm, other.asm) : null;
   return {
     ...joinFields(base, own, other),
     // One window removed a section while the other wrote there.
-    sections: [...sections, ...rest.filter(wroteMore)],
+    sections: [...sections.map((section) => (asm ? section : asTaken(section))), ...rest.filter(wroteMore)],
+    asm,
     log: [...other.log, ...own.log.filter((entry) => !other.log.some((known) => isSame(known, entry)))].toSorted(
       (a, b) => a.at - b.at,
     ),
-    results: joinResults(base, own, other),
+    results: joinResults(base.results, own.results, other.results),
     raw: joinText(base.raw, own.raw, other.raw),
-    asm: joinDrafts(base.asm, own.asm, other.asm),
-    updated: other.updated,
   };
 }

@@ -5,7 +5,7 @@ import { openDocument } from '../document/changes.ts';
 import templates from '../templates/templates.json';
 import { correctedText } from './joinText.ts';
 import { textOf } from './markup.ts';
-import { fileOf, newReport } from './openReport.ts';
+import { newReport } from './openReport.ts';
 import { judgeTemplate } from './readyText.ts';
 import { addResult, replaceResult, sectionOfResult } from './results.ts';
 
@@ -59,7 +59,7 @@ test.each([
   ['сосуды-артерии-шеи', 'Стеноз: ВСА справа артерия', [], 'Внутренние сонные артерии', []],
 ])('a result in %s, about %s, with %o', (id, about, finds, title, struck) => {
   const template = templateOf(id);
-  const held = openDocument('1', '1', newReport(template), fileOf(newReport(template)));
+  const held = openDocument('1', '1', newReport(template));
   const at = sectionOfResult(template.sections, about, 'Количественные показатели');
   addResult(held, { source: 'one', text: EARLIER, finds }, at);
   expect(held.report.sections[at]!.t).toBe(title);

@@ -32,7 +32,7 @@ let retrying = false;
 let saving: Promise<boolean> = Promise.resolve(true);
 
 /** The doctor has done nothing in it yet, on no day: nobody has read its ready text. */
-export const isUntouched = ({ stored, unsaved }: StudyReport): boolean => !stored.updated && !unsaved;
+export const isUntouched = ({ updated, unsaved }: StudyReport): boolean => !updated && !unsaved;
 
 /** The paste key gets what copying would give without a question, and never a text that is not on the screen. */
 export function publishCurrent(): void {
@@ -77,10 +77,9 @@ async function join(held: StudyReport): Promise<boolean> {
   const file = await api.report.load(held.uid);
   const other = file && 'sections' in file && reportOfFile(file);
   if (!other) return false;
-  const stored = { ...fileOf(other), updated: file.updated };
-  const joined = joinReports(held.stored, fileOf(held.report), stored);
-  held.stored = stored;
-  takeOther(held, reportOfFile(joined)!);
+  const joined = joinReports(held.stored, held.report, other);
+  Object.assign(held, { stored: other, updated: file.updated });
+  takeOther(held, joined);
   return true;
 }
 
@@ -109,13 +108,13 @@ export function notePasted(study: string): void {
   if (shown?.key === study && !whyHeld(shown)) keepReadyText();
 }
 
-async function write(held: StudyReport, seen: number | null = held.stored.updated): Promise<boolean> {
+async function write(held: StudyReport, seen: number | null = held.updated): Promise<boolean> {
   // Another window that hears of a number before its measurement would take that for removed.
   await saveMarks();
   const { report } = held;
-  const stored = fileOf(report);
-  const saved = await api.report.save(held.uid, stored, seen);
-  if (saved === true) Object.assign(held, { stored, unsaved: held.report !== report });
+  const file = fileOf(report);
+  const saved = await api.report.save(held.uid, file, seen);
+  if (saved === true) Object.assign(held, { stored: report, updated: file.updated, unsaved: held.report !== report });
   if (saved !== 'behind') return saved;
   // Without the other's text there is nothing to keep.
   return (await join(held)) ? write(held) : write(held, null);
@@ -146,7 +145,7 @@ const hasUnsaved = () => [...openReports.values()].some(({ unsaved }) => unsaved
 /** A report without a UID can't be saved. What has left by the clipboard or Word is not lost with the window. */
 export function noteHandedOut(held: StudyReport): void {
   if (held.uid !== UNKNOWN_UID) return;
-  Object.assign(held, { stored: fileOf(held.report), unsaved: false });
+  Object.assign(held, { stored: held.report, updated: Date.now(), unsaved: false });
   setUnsaved(unsavedReports, hasUnsaved());
 }
 

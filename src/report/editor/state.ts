@@ -1,6 +1,6 @@
 /** What the panel of this window knows. */
 import type { EditorState } from 'prosemirror-state';
-import type { ReportFile, ReportMeasure, ReportTemplate } from '../../base/records/report.ts';
+import type { ReportMeasure, ReportTemplate } from '../../base/records/report.ts';
 import { loadPref } from '../../kit/preferences/preferences.ts';
 import { textOf } from './markup.ts';
 import type { OpenReport, OpenSection, Voice } from './openReport.ts';
@@ -15,7 +15,9 @@ export interface StudyReport {
   /** What the text says by now. Nobody writes into these records: `change` does that. */
   readonly report: OpenReport;
   /** As this window last read or saved it. */
-  stored: ReportFile;
+  stored: OpenReport;
+  /** When that was written; 0 while there is no file. */
+  updated: number;
   /** Changed here since it was read or saved. A window that only looked never saves. */
   unsaved: boolean;
   /** A measurement that found no slot. */

@@ -1,5 +1,4 @@
 /** Brings the report of the study being read into the panel. */
-import type { ReportFile } from '../../base/records/report.ts';
 import type { StudyRecord } from '../../base/records/series.ts';
 import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
 import { T } from '../../i18n/language.ts';
@@ -10,7 +9,7 @@ import { monitorLink } from '../../viewer/workspace/monitors/monitorLink.ts';
 import { turnAway } from '../dictation/dictation.ts';
 import { openDocument } from '../document/changes.ts';
 import { answerChoices } from '../editor/answeredChoices.ts';
-import { fileOf, firstSection, newReport, type OpenReport, reportOfFile } from '../editor/openReport.ts';
+import { firstSection, newReport, type OpenReport, reportOfFile } from '../editor/openReport.ts';
 import { panelStudy, reportOn, wantedKey } from '../editor/panelStudy.ts';
 import { isUntouched, openReports, publishCurrent, saveNow, takeOther } from '../editor/saving.ts';
 import { showSections } from '../editor/sections.ts';
@@ -19,9 +18,7 @@ import { isOpen, setLabel, tell, ui } from '../elements/elements.ts';
 import { guessTemplate } from '../templates/guessTemplate.ts';
 import { bringTypedBack, keepTyped } from './typedPhrase.ts';
 
-const storedAs = (report: OpenReport, updated: number): ReportFile => ({ ...fileOf(report), updated });
-
-async function readReport(uid: string): Promise<{ report: OpenReport; stored: ReportFile } | null> {
+async function readReport(uid: string): Promise<{ report: OpenReport; updated: number } | null> {
   const file = await api.report.load(uid);
   if (file && 'setAside' in file) {
     tell('Сохранённое описание не удалось прочитать. Его файл отложен рядом, начато новое описание');
@@ -31,15 +28,15 @@ async function readReport(uid: string): Promise<{ report: OpenReport; stored: Re
   // Another window may have added the template since the list was fetched.
   if (report?.tpl && !templateById(report.tpl)) await fetchTemplates();
   if (!file || !report) return null;
-  return { report, stored: storedAs(report, file.updated) };
+  return { report, updated: file.updated };
 }
 
 async function begin(study: StudyRecord): Promise<StudyReport> {
   if (!panel.templates.length) await fetchTemplates();
   const key = keyOfStudy(study);
   const begun = newReport(guessTemplate(panel.templates, study));
-  const { report, stored } = (await readReport(study.uid)) ?? { report: begun, stored: storedAs(begun, 0) };
-  const held = openDocument(key, study.uid, report, stored);
+  const { report, updated } = (await readReport(study.uid)) ?? { report: begun, updated: 0 };
+  const held = openDocument(key, study.uid, report, updated);
   openReports.set(key, held);
   return held;
 }
@@ -63,7 +60,7 @@ export async function hearSaved(uid: string): Promise<void> {
   const before = held.report;
   const read = await readReport(uid);
   if (!read || held.unsaved || held.report !== before) return;
-  held.stored = read.stored;
+  Object.assign(held, { stored: read.report, updated: read.updated });
   takeOther(held, read.report);
 }
 
@@ -82,7 +79,7 @@ export function followCorrection(study: StudyRecord): void {
   const held = openReports.get(keyOfStudy(study));
   if (held && isUntouched(held)) {
     const begun = newReport(guessTemplate(panel.templates, study));
-    held.stored = storedAs(begun, 0);
+    held.stored = begun;
     takeOther(held, begun);
   } else if (held === panel.shown) {
     answerChoices('program');

@@ -3,7 +3,7 @@
 import { expect, test } from 'vitest';
 import type { ReportTemplate } from '../../../base/records/report.ts';
 import { openDocument } from '../../../report/document/changes.ts';
-import { fileOf, newReport } from '../../../report/editor/openReport.ts';
+import { newReport } from '../../../report/editor/openReport.ts';
 import { judgeTemplate } from '../../../report/editor/readyText.ts';
 import { addResult } from '../../../report/editor/results.ts';
 import templates from '../../../report/templates/templates.json';
@@ -21,7 +21,7 @@ test.each([
   ['leftLarge', 'Не расширен'],
   ['enhancementUnjudged', 'не выявлено'],
 ] as const)('the ready text of a normal heart gives way to %s', (finding, denied) => {
-  const held = openDocument('1', '1', newReport(normal), fileOf(newReport(normal)));
+  const held = openDocument('1', '1', newReport(normal));
   const at = normal.sections.findIndex(
     ({ t }) => t === (finding === 'enhancementUnjudged' ? 'Миокард' : 'Количественные показатели'),
   );
