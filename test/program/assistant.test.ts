@@ -149,12 +149,25 @@ test('a finding without a card leaves the open one for the conclusion, and stand
   const said = ['печень в четвёртом сегменте киста 6 мм', 'рядом в пятом гемангиома 13 мм', 'стоп, сотри это'];
   for (const phrase of said) await say(viewer, phrase);
   expect(await text(viewer)).not.toContain('гемангиома');
-  for (const phrase of ['рядом в пятом гемангиома 14 мм', 'перейди к почкам', 'слева камень 5 мм', 'заключение'])
-    await say(viewer, phrase);
+  const more = [
+    'рядом в пятом гемангиома 14 мм',
+    'перейди к почкам',
+    'слева камень 5 мм',
+    'в правой почке киста верхнего полюса 30 мм',
+    'заключение',
+  ];
+  for (const phrase of more) await say(viewer, phrase);
   await viewer.shows('#status', 'заключение предложено');
-  expect(await text(viewer)).toMatch(/Печень: .*киста 6 мм[\s\S]*гемангиома 14 мм[\s\S]*Почки: Слева камень 5 мм/);
+  expect(await text(viewer)).toMatch(
+    /Печень: .*киста 6 мм[\s\S]*гемангиома 14 мм[\s\S]*Почки: Слева камень 5 мм[\s\S]*киста верхнего полюса 30 мм/,
+  );
   const offered = await viewer.run(
     () => document.querySelector('#report-sections .rep-offered[title*="принимает"]')?.textContent,
   );
-  for (const finding of [/киста печени/i, /гемангиома 14 мм/, /камень 5 мм/]) expect(offered).toMatch(finding);
+  for (const finding of [/киста печени/i, /гемангиома 14 мм/, /камень 5 мм/, /полюса 30 мм/])
+    expect(offered).toMatch(finding);
+
+  // His own conclusion opens no finding.
+  for (const phrase of ['в обычный текст', 'заключение абсцесс печени']) await say(viewer, phrase);
+  expect(await text(viewer)).toMatch(/Заключение\nАбсцесс печени/);
 });

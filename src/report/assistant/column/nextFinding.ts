@@ -111,7 +111,8 @@ function isOfAnotherOrgan(finding: Finding, phrase: string): boolean {
     (isAllOf(to, phrase) ||
       !answersSign(pathology, phrase) ||
       lostWords(pathology, region, normalize(phrase)).some(isThing)) &&
-    !findPathology(region, phrase, { open: pathology, sections, active: panel.active }) &&
+    // A longer phrase opens no card.
+    !(isShort(phrase) && findPathology(region, phrase, { open: pathology, sections, active: panel.active })) &&
     isOf(to, phrase, finding)
   );
 }

@@ -305,7 +305,8 @@ function withPlace(pathology: KbPathology, phrase: string): string {
   const { before } = heard;
   const isWritten =
     Object.keys(placeSaidBefore(pathology)).length > 0 && sectionNamed(shownReport()!.sections, before) < 0;
-  return isWritten && outOfSections(before) ? `${before.replace(/^(?:так|ну|вот) /i, '')} ${phrase}` : phrase;
+  const text = isWritten && outOfSections(before) ? `${before} ${phrase}` : phrase;
+  return text.replace(/^(?:(?:так|ну|вот) )+/i, '');
 }
 
 function openWith(id: string, phrase: string): boolean {
