@@ -1,4 +1,5 @@
 /** The box of the free dictation: what belongs to its text, which stands below it, or the review of its draft below the sections. */
+import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
 import { change } from '../document/changes.ts';
 import { conclusionIndex } from '../drafting/sections.ts';
@@ -46,7 +47,8 @@ function drawRawHead(): void {
       : 'Продиктуйте или введите находки. Если поле пустое, Quillora возьмёт ваш текст из разделов.',
   );
   clear.disabled = isAssembling();
-  ui.sections.querySelector<HTMLElement>('.rep-raw')!.contentEditable = isAssembling() ? 'false' : 'inherit';
+  const field = ui.sections.querySelector<HTMLElement>('.rep-raw')!;
+  Object.assign(field, { ariaLabel: T('Надиктовано'), contentEditable: isAssembling() ? 'false' : 'inherit' });
 }
 
 function offerCard(report: OpenReport, offer: string): Note[] {

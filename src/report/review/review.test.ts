@@ -7,6 +7,7 @@ import { htmlOf } from '../editor/markup.ts';
 import { newReport, noVoice, type OpenReport } from '../editor/openReport.ts';
 import { draftTexts, readKeptDraft, withDraft, writeDraft } from '../editor/savedDraft.ts';
 import { panel } from '../editor/state.ts';
+import { conclude } from './conclusion.ts';
 import { canReword, reviewOf, swapVariant } from './keptDraft.ts';
 import { mergeAnswer } from './merge.ts';
 
@@ -63,6 +64,23 @@ test('a swap changes only the doubted words, and a second one brings them back',
   expect(draftTexts(report)[0]).toBe('Киста 16 см. Очаг 6 см. Экструзия 6 мм.');
   swapVariant(report, report.asm!.doubts[0]!);
   expect(report).toEqual(before);
+});
+
+test('a checked draft is concluded anew with each change, until the doctor writes there himself', () => {
+  const sections = [empty('Печень'), { ...empty('Заключение'), k: 'concl' as const }];
+  const report = { ...newReport(), sections, raw: 'киста 14 мм' };
+  const doubts = [{ to: 0, text: '14 мм', maybe: '41 мм', heard: '', why: 'число', in: 'Киста 14 мм.' }];
+  mergeAnswer(report, { secs: { 0: 'Киста 14 мм.' }, unclear: [], checked: true, doubts }, report.raw);
+  const concluded = () => {
+    conclude(report);
+    return draftTexts(report)[1];
+  };
+  expect(concluded()).toContain('14 мм');
+  swapVariant(report, report.asm!.doubts[0]!);
+  expect(concluded()).toContain('41 мм');
+  Object.assign(report.sections[1]!, { said: 'Простая киста.', impressionEdited: true });
+  swapVariant(report, report.asm!.doubts[0]!);
+  expect(concluded()).toBe('Простая киста.');
 });
 
 test.each([
