@@ -19,20 +19,20 @@ import { autoNamed, cleanPhrase, fixWords, norm, sectionNamed } from './phrases.
 /** «Сотри», «отменяй», «вернёмся»: no report speaks to anybody. */
 const asks = (verbs: string): string => `(?:${verbs})(?:и|й|ь|ем|им)(?:те|ся|сь)?`;
 
-/** What a word asks for. Thousands of real reports have none of these. */
-const ALWAYS = {
-  takeBack: `${asks('отменя?|сотр|удал|убира?|убер|вычеркн|зачеркн|сним')}|стереть`,
-  empty: `${asks('очист')}|очистить`,
-  insert: `${asks('встав')}|вставить|автотекст`,
-  turn: `${asks('верн|возвраща|перейд|переход|перескоч|перенес|ид|пойд|двига')}|перейти|вернуться|поехали`,
-  section: 'раздел[уе]?|секци[яюи]|пункт',
-  template: 'шаблон[уае]?',
-  wait: `пауз[ау]|продолжаю|${asks('продолжа?')}`,
-  stop: `${asks('законч|заканчива|заверша|останов|выключ')}|закончил[аи]?|закончить|хватит|диктовк[ауи]|запис[ьи]|микрофон`,
-  write: `${asks('пиш|напиш|запиш|скаж|постав|сдела|остав')}|пишу|диктую`,
-};
-/** These stand in reports, too: they are orders only beside the others, and where nothing else is said. */
-const BESIDE = {
+/**
+ * What a word asks for. Thousands of real reports have none of those with an exclamation mark. The others are orders only beside
+ * these, and where nothing else is said.
+ */
+const ROLES = Object.entries({
+  'takeBack!': `${asks('отменя?|сотр|удал|убира?|убер|вычеркн|зачеркн|сним')}|стереть`,
+  'empty!': `${asks('очист')}|очистить`,
+  'insert!': `${asks('встав')}|вставить|автотекст`,
+  'turn!': `${asks('верн|возвраща|перейд|переход|перескоч|перенес|ид|пойд|двига')}|перейти|вернуться|поехали`,
+  'section!': 'раздел[уе]?|секци[яюи]|пункт',
+  'template!': 'шаблон[уае]?',
+  'wait!': `пауз[ау]|продолжаю|${asks('продолжа?')}`,
+  'stop!': `${asks('законч|заканчива|заверша|останов|выключ')}|закончил[аи]?|закончить|хватит|диктовк[ауи]|запис[ьи]|микрофон`,
+  'write!': `${asks('пиш|напиш|запиш|скаж|постав|сдела|остав')}|пишу|диктую`,
   takeBack: 'отмен[а-я]{0,3}|удалить|убрать',
   wait: 'перерыв|минут(?:к?у|очку)|секунд(?:у|очку)',
   stop: 'стоп',
@@ -46,13 +46,9 @@ const BESIDE = {
   last: 'последн[а-я]+|предыдущ(?:ее|ую)|эт(?:о|у|от|ом)|его|ее|слово|число|фраз[уы]|предложение|строчку|абзац|вставку|дв(?:а|е|ух)|сюда|туда|здесь|тут|то',
   without: 'без',
   not: 'нет|не|неверно|неправильно|надо',
-  link: 'и|по|как|в|во|на|к|ко',
-  talk: `ну|так|вот|э+|ой|ай|ах|ага|да|теперь|потом|сначала|ладно|значит|итак|пожалуйста|спасибо|прошу|можно|конец|компьютер|курсор|начну|${asks('дава|начн|подожд|погод')}`,
-};
-const rolesOf = (table: Record<string, string>, mark: string) =>
-  Object.entries(table).map(([role, words]) => [role + mark, new RegExp(`^(?:${words})$`)] as const);
-/** An exclamation mark tells those that are orders always. */
-const ROLES = [...rolesOf(ALWAYS, '!'), ...rolesOf(BESIDE, '')];
+  link: 'по|как|в|во|на|к|ко',
+  talk: `и|ну|так|вот|э+|ой|ай|ах|ага|да|теперь|потом|сначала|ладно|значит|итак|пожалуйста|спасибо|прошу|можно|конец|компьютер|курсор|начну|${asks('дава|начн|подожд|погод')}`,
+}).map(([role, words]) => [role, new RegExp(`^(?:${words})$`)] as const);
 
 /** What the words of an order ask for together, in whatever order they are said. The first that fits counts. */
 const MEANINGS = [
@@ -210,7 +206,7 @@ function cutFor({ means, start, end }: Stretch<Meaning>, phrase: string, around:
   if (means === 'undo' && words.length && (/^ про /.test(rest) || !order.includes(' '))) {
     const [last = ''] = (phrase.slice(0, start).trim() || before).split('\n').slice(-1);
     const subject = dWords(last).find((word) => !isAdjective(word) && !isPreposition(word)) ?? '';
-    const isAbout = words.some((word) => isFormOf(word, subject)) && !/\d/.test(rest);
+    const isAbout = /^ не /.test(rest) || (words.some((word) => isFormOf(word, subject)) && !/\d/.test(rest));
     return [{ start, end: phrase.length, means: [{ ...(isAbout && { command: means }), said: order + rest }] }];
   }
   // «Пауза, телефон», «удали это, сосуд»; but «стоп контраста» is no order
@@ -252,7 +248,8 @@ export function heardIn(said: string, around: Around): Heard[] {
   const place = asWritten(inside(phrase, GOES_TO).trim());
   const section = sections[sectionNamed(sections, place)];
   const isTitle = section && !section.aliases?.some((alias) => norm(alias) === norm(place));
-  const isTurnedTo = place !== asWritten(phrase) && !wordsIn(phrase).some(({ means }) => means === 'link');
+  const isTurnedTo =
+    place !== asWritten(phrase) && !/^и /i.test(phrase) && !wordsIn(phrase).some(({ means }) => means === 'link');
   if (place && isTurnedTo && (section || dWords(place).every(isStructure)))
     return [{ words: isTitle ? `${section.t}:` : place }];
 
