@@ -122,7 +122,8 @@ function ordersIn(words: readonly Stretch[]): Stretch<Meaning>[] {
   return others.slice(1).flatMap((to, n) => {
     const stretch = words.slice(others[n]! + 1, to);
     const last = stretch.at(-1)?.means ?? '';
-    const begins = !n && (to === words.length || last === 'stop' || /back/.test(stretch.at(-2)?.means ?? ''));
+    const begins =
+      !n && (to === words.length || last === 'stop' || /back,link/.test(`${stretch.map(({ means }) => means)}`));
     const ends = to === words.length && /takeBack|stop|next/.test(last);
     const isOrder = begins || ends || stretch.some(({ means }) => means.endsWith('!'));
     return meaningsOf(isOrder ? stretch : stretch.filter(({ means }) => means === 'onward'));
@@ -211,7 +212,7 @@ function cutFor({ means, start, end }: Stretch<Meaning>, phrase: string, around:
   }
   // «Пауза, телефон», «удали это, сосуд»; but «стоп контраста» is no order
   const isShort = words.length < 3 && !/\d/.test(rest) && !isAdjective(words.at(-1) ?? '');
-  const isTalk = !tellsOfImages(rest) || (isShort && order.includes(' '));
+  const isTalk = !tellsOfImages(rest) || (means === 'undo' && isShort);
   return isTalk || means === 'undo' ? [{ start, end: isTalk ? phrase.length : end, means: part }] : [];
 }
 
