@@ -168,6 +168,6 @@ test('a finding without a card leaves the open one for the conclusion, and stand
     expect(offered).toMatch(finding);
 
   // His own conclusion opens no finding.
-  for (const phrase of ['в обычный текст', 'заключение абсцесс печени']) await say(viewer, phrase);
-  expect(await text(viewer)).toMatch(/Заключение\nАбсцесс печени/);
+  for (const phrase of ['в обычный текст', 'заключение острый калькулёзный холецистит']) await say(viewer, phrase);
+  expect(await text(viewer)).toMatch(/Заключение\nОстрый калькулёзный холецистит/);
 });

@@ -324,8 +324,9 @@ function openWith(id: string, phrase: string): boolean {
 
 export function maybeOpen(phrase: string): boolean {
   const { region } = assistant;
-  // «Заключение: киста печени» concludes.
-  const isDescription = !shownReport()!.sections[sectionOf(phrase, panel.active)]?.k;
+  // «Заключение киста печени» concludes, and «рекомендации УЗИ кисты» advises.
+  const isDescription =
+    !/заключени/.test(plain(phrase)) && !shownReport()!.sections[sectionOf(phrase, panel.active)]?.k;
   const id = region && !current() && isDescription ? openedBy(region, phrase) : null;
   const isOpen = id !== null && asOneStep(() => openWith(id, phrase));
   if (isOpen) endRun();
