@@ -23,15 +23,16 @@ const aloud = (text) =>
     .replace(/[.,;:!?](?!\d)|[()«»]|\s[–—-](?=\s)/g, '');
 
 /** One breath a line. Signed reports are spoken with pauses that chance sets. */
-function dictated({ remarks, isReport }) {
+function dictated({ remarks, isReport, isSpoken }) {
+  const hasBreaths = isSpoken || !isReport;
   const draw = random(hashOf(remarks.map(({ breaths }) => breaths).join(' ')));
   const conclusion = remarks.findIndex(({ titles }) => titles.includes(CONCLUSION));
   return remarks
     .map(({ breaths, afterBreath }, i) => {
-      const said = isReport
-        ? aloud(breaths.join(' ')).replace(/ /g, () => (draw() < PAUSES.within ? '\n' : ' '))
-        : breaths.join('\n');
-      const pauses = isReport ? draw() < PAUSES.between : afterBreath;
+      const said = hasBreaths
+        ? breaths.map(aloud).join('\n')
+        : aloud(breaths.join(' ')).replace(/ /g, () => (draw() < PAUSES.within ? '\n' : ' '));
+      const pauses = hasBreaths ? afterBreath : draw() < PAUSES.between;
       return `${pauses || i === conclusion ? '\n' : ' '}${i === conclusion ? 'заключение ' : ''}${said}`;
     })
     .join('')

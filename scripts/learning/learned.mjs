@@ -209,7 +209,7 @@ export async function learned(learn) {
   async function inTurn(...parts) {
     for (const part of parts) learnt[part] = await learn(part);
   }
-  await Promise.all([inTurn('cuts', 'normal', 'clauses', 'words'), inTurn('sections', 'commas')]);
+  await Promise.all([inTurn('cuts', 'words'), inTurn('sections', 'normal', 'clauses'), inTurn('commas')]);
   const { cuts, sections, words, commas, ...answers } = learnt;
   return {
     ...packed(sections, cuts, { ...answers, commas: commas.gaps, clauseShapes: commas.shapes }),

@@ -87,7 +87,7 @@ function remarksIn(line) {
       isNormal: isNormal(titles),
       reliesOnLast: titles.includes('+'),
     };
-    afterBreath = /[/.]\s*$/.test(said);
+    afterBreath = /\/\s*$/.test(said);
     return remark;
   });
 }

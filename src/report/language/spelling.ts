@@ -61,12 +61,17 @@ const WRITTEN = spelling.written.map(({ find, as }) => ({
   write: as === 'capitals' ? upper : () => as,
 }));
 
+/** No report has them. */
+const HESITATIONS = /(?<![а-яё])(?:э{2,}м*|м{3,}|ну|вот)(?![а-яё])[ ,]*/gi;
+
 /** «Таранно-малоберцовая» */
 export const withHyphens = (text: string): string => text.replace(HYPHENATED, '-');
 
 /** With the capitals of names, abbreviations and spinal levels, and sizes in digits. `sections` are those of its report. */
 export function asWritten(text: string, sections: readonly { t: string; x?: string }[] = []): string {
-  const graded = withGradesWritten(withNumbersWritten(withDatesWritten(withNamesWritten(withShortWritten(text)))));
+  const graded = withGradesWritten(
+    withNumbersWritten(withDatesWritten(withNamesWritten(withShortWritten(text.replace(HESITATIONS, ''))))),
+  );
   const withFigures = withLevelsWritten(graded, sections.map(({ t, x = '' }) => `${t} ${x}`).join(' '))
     .replace(LETTER_AND_NUMBER, '$1$2$3$4')
     // A pause within a size.

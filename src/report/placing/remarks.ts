@@ -4,7 +4,8 @@ import { inOneGo, type Steps } from '../../base/yielding.ts';
 import { withCommas } from './commas.ts';
 import { cutIntoRemarks, type Gap, type Part } from './cuts.ts';
 import { gapFeatures, placeOf, type Token, tokensOf } from './features.ts';
-import { scorer } from './learned.ts';
+import { isStructure, scorer } from './learned.ts';
+import { isAdjective } from './wordForms.ts';
 
 export interface Remark {
   words: readonly string[];
@@ -95,7 +96,18 @@ export function* remarksIn(said: string, apart: Apart = () => 0): Steps<Remark[]
     for (let i = from + 1; i < to; i++)
       gaps[i]!.begins += APART_COUNTS * apart(words.slice(from, i), words.slice(i, to));
   }
-  const parts = yield* cutIntoRemarks(words, gaps);
+  const cut = yield* cutIntoRemarks(words, gaps);
+  // «Кожа соски · лимфоузлы не изменены» says nothing of the first by itself.
+  const isList = ({ from, to }: Part) =>
+    tokens[to]?.paused === false &&
+    isStructure(words[to - 1]!) &&
+    words.slice(from, to).every((word) => isStructure(word) || isAdjective(word));
+  const parts: Part[] = [];
+  for (const part of cut) {
+    const last = parts.at(-1);
+    if (last && isList(last)) last.to = part.to;
+    else parts.push({ ...part });
+  }
   return parts.map(({ from, to }) => {
     const first = tokens[from]!;
     const end = tokens[to]?.start ?? said.length;
@@ -115,8 +127,8 @@ export function* remarksIn(said: string, apart: Apart = () => 0): Steps<Remark[]
   });
 }
 
-/** «И киста Бейкера», «так лёгкие» */
-const LINK = /^(?:и|а(?! также)|но|ну|итак|так(?! же| как)) (?=[а-яё]{2}|[a-z])/i;
+/** «И киста Бейкера», «так, лёгкие» */
+const LINK = /^(?:и|а(?! также)|но|ну|итак|так(?! же| как)),? (?=[а-яё]{2}|[a-z])/i;
 
 /** As the doctor said it, in one line and without what stands between remarks. */
 const inOneLine = (said: string): string =>

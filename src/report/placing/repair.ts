@@ -3,6 +3,7 @@
  * Finds for what a doctor says behind «ой» the words whose place it takes. Each new word is laid over the same old one, or else
  * over one of its kind: a side over a side, a value over a value. What counts is where most is said again and least changes.
  */
+import { NUMBERED } from '../language/belonging.ts';
 import { areOpposed } from '../language/opposites.ts';
 import { isAttribute, isName, isSame, sideIn, type Word } from './saidWords.ts';
 import { isPredicate } from './wordForms.ts';
@@ -19,8 +20,10 @@ export interface Repair {
   end: number;
 }
 
+const isUnit = (word: Word | undefined): boolean => /^(?:[мс]м|мл)$/.test(word?.text ?? '');
+
 function mayReplace(now: Word, was: Word): boolean {
-  if (now.kind !== was.kind) return false;
+  if (now.kind !== was.kind || (isUnit(now.after) && NUMBERED.test(`${was.before?.text} `))) return false;
   const [side, old] = [sideIn(now), sideIn(was)];
   // «В левой доле киста, ой, справа»
   if (side && old) return side.startsWith('в') === old.startsWith('в') && (now.form === was.form || !now.after);
@@ -57,7 +60,8 @@ function laidOver(old: readonly Word[], [now, ...others]: readonly Word[]): Pair
 
 /** The words that change, and those between them; nothing where that isn't plain. */
 export function repairOf(remarks: readonly Word[][], said: readonly Word[], isSurely: boolean): Repair | undefined {
-  const last = remarks.at(-1)!;
+  // «Узел 14 мм · PI-RADS 4»
+  const last = remarks.findLast(([name]) => !name || !NUMBERED.test(`${name.text} `)) ?? remarks.at(-1)!;
   const isInLast = ([first]: Pair[]) => last.includes(first!.was);
   const changedIn = (pairs: Pair[]) => pairs.filter(({ was, now }) => !isSame(now, was));
   /** What was said last is taken back first, then something in a remark that is named, then in the last one. */

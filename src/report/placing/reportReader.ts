@@ -3,19 +3,31 @@
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import { inOneGo, type Steps } from '../../base/yielding.ts';
 import { dPlain } from '../language/forms.ts';
-import { isFinding, isSaidAbsent, isStructure } from './learned.ts';
+import { isFinding, isNoun, isSaidAbsent, isStructure } from './learned.ts';
 import { saysNormal } from './normal.ts';
 import { remarksIn, textOf } from './remarks.ts';
-import { isNamedIn, type KnownSection, namesAllLevels, subjectsOf, UNTOLD } from './reportSubjects.ts';
+import { isNamedIn, type KnownSection, namesAllLevels, subjectsOf, UNTOLD, WHOLE_STUDY } from './reportSubjects.ts';
 import { type Before, sharesOf } from './shares.ts';
 import { leavesOutVerb, pairsIn, spineOf } from './spine.ts';
-import { isPredicate } from './wordForms.ts';
+import { isAdjective, isOblique, isPredicate, isPreposition, OF_PLACE } from './wordForms.ts';
 import { plainWords } from './words.ts';
 
 export interface PlacedRemark {
   text: string;
   /** -1 for none that the report has, `WHOLE_STUDY` or `UNTOLD`. */
   to: number;
+}
+
+/** Behind a section's name: «стенка 3 мм», «слева киста» and «в верхней трети киста», but neither «увеличена» nor «в норме» */
+function standsAlone(words: readonly string[]): boolean {
+  const first = words.find((word) => !/^(?:справа|слева)$/.test(word)) ?? '';
+  const isAdverb = /[^и]о$/.test(first);
+  const isThing = !isAdverb && !isAdjective(first) && (isFinding(first) || (isStructure(first) && isNoun(first)));
+  if (isThing || /^(?:прав|лев)(?:ый|ая|ое)$/.test(first)) return true;
+  const at = words.findIndex((word) => isFinding(word) || isPredicate(word));
+  return (
+    OF_PLACE.test(first) && isFinding(words[at] ?? '') && !isPreposition(words[at - 1]!) && !isOblique(words[at - 1]!)
+  );
 }
 
 /** What was spoken of before. */
@@ -38,6 +50,9 @@ export interface ReportReader {
 
 /** «По сравнению с МРТ от 3 июня 2024 года миома выросла» speaks of the uterus. */
 const COMPARED = /^(?:по|в) сравнени[юи] .*?\d{4}(?: год[а-я]+)? /i;
+
+/** «Остальное без особенностей», but not «остальное как в прошлый раз» */
+const OTHERWISE = /(?<![а-яё])(?:остальное|прочее)(?![а-яё])(?!.*(?:прошл|прежн|раньше|ранее))/i;
 
 /** A finding of which no section is so probable is left to the doctor. */
 const PROBABLE = 0.35;
@@ -78,6 +93,8 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
 
   /** The subject of a remark, and its section. */
   function placed(words: readonly string[], text: string, last: Last | undefined, segment: string, isClause: boolean) {
+    if (OTHERWISE.test(text) && !words.some((word) => isFinding(word) || (isStructure(word) && isNoun(word))))
+      return { subject: last?.subject ?? -1, to: WHOLE_STUDY };
     const told = plainWords(text.replace(COMPARED, ''));
     const isCompared = COMPARED.test(text) && told.some((word) => isFinding(word) || isStructure(word));
     const shares = sharesFor(isCompared ? told : words, last);
@@ -122,6 +139,11 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     }
     if (named.isTitle && !sections[named.to]!.x && !plainWords(named.name).some(isSubject))
       return { to: named.to, rest };
+    // «Печень селезёнка обычные» is a list.
+    const isList =
+      namedIn(rest).some((at) => at !== named.to) ||
+      names.some(({ name }) => `${dPlain(rest)} `.startsWith(`${name} `));
+    if (!/^\s*[:\n]/.test(rest) && named.isTitle && !isList && standsAlone(next)) return { to: named.to, rest };
     if (!named.isTitle || !/^\s*[:\n]/.test(rest)) return undefined;
     const isThing = (word: string) => isFinding(word) || isSaidAbsent(word);
     const isApart = rest.startsWith(':') || isThing(next.find((word) => isPredicate(word) || isThing(word)) ?? '');

@@ -11,10 +11,11 @@ import { UNTOLD } from './reportSubjects.ts';
 import { isPredicate } from './wordForms.ts';
 
 /** It speaks of the level named last, whatever it tells of. */
-const SAME_LEVEL = /на этом(?: же)? уровне/i;
+const SAME_LEVEL = /на этом(?: же)? уровне|(?<![а-яё])(?:здесь|там)(?![а-яё])/i;
 
-/** «Верхние два сегмента», «на других уровнях» */
-const SEVERAL = /(?:верхн|нижн|остальн|проч|друг)[иы][ехм] (?:[а-яё]+ )?(?:сегмент|уровн)/i;
+/** «Верхние два сегмента», «на других уровнях», «остальные диски», «выше диски» */
+const SEVERAL =
+  /(?:(?:верхн|нижн|остальн|проч|друг|(?:выше|ниже)лежащ)[иы][ехм]|(?:выше|ниже)) (?:[а-яё]+ )?(?:диск|сегмент|уровн)/i;
 
 /** The segments of the spine that a text names. */
 export const pairsIn = (text: string): string[] => distinct(factLevels(factText(text)).filter(oneLevel));
@@ -36,10 +37,10 @@ export function spineOf(sections: readonly SectionHeading[], discs: number) {
   /** For a remark that suits the section `to` best. `segment` was spoken of last. */
   function sectionOf(to: number, text: string, segment = ''): number {
     const named = pairsIn(text);
-    if (segment && !named.length && SAME_LEVEL.test(text) && segments.includes(segment))
+    if (segment && !/(?:Th|[CLS])\d/.test(text) && SAME_LEVEL.test(text) && segments.includes(segment))
       return segments.indexOf(segment);
     if (!segments[to] && !(to === discs && named.length === 1)) return to;
-    // «L3-L4 и L4-L5 без грыж» and «остальные уровни чистые» are told of the discs.
+    // «L3-L4 и L4-L5 без грыж» and «остальные диски чистые» are told of the discs.
     const isOfSeveral = named.length ? named.length > 1 && saysNormal(text) : SEVERAL.test(text);
     const at = isOfSeveral ? -1 : segments.indexOf(named[0] ?? (segment || '-'));
     return at >= 0 ? at : discs >= 0 ? discs : UNTOLD;

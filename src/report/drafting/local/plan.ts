@@ -9,7 +9,7 @@ import { distinct, wordStart } from '../../language/forms.ts';
 import { asWritten } from '../../language/spelling.ts';
 import { namesOnlyStudy } from '../../placing/anyReport.ts';
 import { standing, withCorrectionsApplied } from '../../placing/appliedCorrections.ts';
-import { isStructure } from '../../placing/learned.ts';
+import { isNoun, isStructure } from '../../placing/learned.ts';
 import { resemblesFinding } from '../../placing/normal.ts';
 import { type PlacedRemark, readerOf } from '../../placing/reportReader.ts';
 import { type KnownSection, OTHERS, WHOLE_STUDY } from '../../placing/reportSubjects.ts';
@@ -64,14 +64,15 @@ export function* planning(sections: KnownSection[], heard: string): Steps<Routin
   const ready = low(sections.map(({ t, x = '' }) => `${t} ${x}`).join(' '));
   /** «Без особенностей», but not «копчик без особенностей» where the ready text tells of none. */
   const isSaidAlready = (text: string): boolean =>
-    !resemblesFinding(text) && wordsOf(text).every((word) => !isStructure(word) || ready.includes(word.slice(0, 5)));
+    !resemblesFinding(text) &&
+    wordsOf(text).every((word) => !(isStructure(word) && isNoun(word)) || ready.includes(word.slice(0, 5)));
   function* describe(stretch: string): Steps<void> {
     for (const { text, to } of yield* remarksIn(stretch, sections)) {
       // The ready text of the other sections says it already.
-      if (to === WHOLE_STUDY && isSaidAlready(text)) saysStudy ||= text;
-      else if (to === WHOLE_STUDY) place(others, text);
-      else if (!isTalk(text)) place(to, text);
-      else result.unclear.push(text);
+      if (isTalk(text)) result.unclear.push(text);
+      else if (to !== WHOLE_STUDY) place(to, text);
+      else if (isSaidAlready(text)) saysStudy ||= text;
+      else place(others, text);
     }
   }
 

@@ -129,8 +129,8 @@ describe('on this computer', () => {
     );
     const left = wordsOf(asWritten(dictated));
     for (const word of placed) expect(left.splice(left.indexOf(word) >>> 0, 1)).toEqual([word]);
-    // Only headings are left over, and a conclusion that a later one replaced.
-    const shown = wordsOf(['заключение', 'рекомендации', ...Object.keys(texts), ...attention].join(' '));
+    // Only headings and «так» are left over, and a conclusion that a later one replaced.
+    const shown = wordsOf(['заключение', 'рекомендации', 'так', ...Object.keys(texts), ...attention].join(' '));
     expect(left.filter((word) => !shown.includes(word))).toEqual([]);
   });
 });
