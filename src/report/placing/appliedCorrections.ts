@@ -5,6 +5,7 @@
  */
 import type { Correction } from '../../base/records/drafts.ts';
 import { WORD_START } from '../../base/wordEdges.ts';
+import { inOneGo, type Steps } from '../../base/yielding.ts';
 import { NUMBERED } from '../language/belonging.ts';
 import { PLAIN_FIX, TURNS_BACK } from '../language/corrections.ts';
 import { dPlain } from '../language/forms.ts';
@@ -104,21 +105,32 @@ export function standing(fixed: readonly Correction[], text: string): Correction
   return fixed.filter(({ now }, i) => holds(text, now) || !fixed.slice(i + 1).some((later) => holds(later.was, now)));
 }
 
+interface Applied {
+  text: string;
+  fixed: Correction[];
+}
+
 /** The text with the corrections that are plain, and what they changed. */
-export function withCorrectionsApplied(said: string): { text: string; fixed: Correction[] } {
+export function* applyingCorrections(said: string): Steps<Applied> {
   const fixed: Correction[] = [];
   let text = withHyphens(said).replace(BROKEN_OFF, ' ');
-  TURN.lastIndex = 0;
-  for (let turn = TURN.exec(text); turn; turn = TURN.exec(text)) {
+  const turnFrom = (at: number) => {
+    TURN.lastIndex = at;
+    return TURN.exec(text);
+  };
+  for (let turn = turnFrom(0), next = 0; turn; turn = turnFrom(next)) {
+    yield;
     const from = text.lastIndexOf(' ', turn.index - NEAR) + 1;
     const end = turn.index + turn[0].length;
     const [told, after] = [text.slice(from, turn.index), text.slice(end, end + NEAR)];
     const found = withValue(told, after) ?? corrected(told, turn, after) ?? correctedByBreath(told, turn, after);
     // «Камней нет, ой, справа»: the next word may turn back, too.
-    TURN.lastIndex = found ? from : turn.index + /^[^а-яё]*[а-яё]+/i.exec(turn[0])![0].length;
+    next = found ? from : turn.index + /^[^а-яё]*[а-яё]+/i.exec(turn[0])![0].length;
     if (!found) continue;
     text = text.slice(0, from) + found.text + text.slice(end + NEAR);
     fixed.push(found.correction);
   }
   return fixed.length ? { text, fixed: standing(fixed, text) } : { text: said, fixed };
 }
+
+export const withCorrectionsApplied = (said: string): Applied => inOneGo(applyingCorrections(said));

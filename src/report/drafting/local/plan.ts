@@ -8,7 +8,7 @@ import { saysCorrection, takesBack } from '../../language/corrections.ts';
 import { distinct, wordStart } from '../../language/forms.ts';
 import { asWritten } from '../../language/spelling.ts';
 import { namesOnlyStudy } from '../../placing/anyReport.ts';
-import { standing, withCorrectionsApplied } from '../../placing/appliedCorrections.ts';
+import { applyingCorrections, standing } from '../../placing/appliedCorrections.ts';
 import { isNoun, isStructure } from '../../placing/learned.ts';
 import { resemblesFinding } from '../../placing/normal.ts';
 import { type PlacedRemark, readerOf } from '../../placing/reportReader.ts';
@@ -51,7 +51,7 @@ const needsAttention = (text: string): boolean => saysCorrection(text) || takesB
 export function* planning(sections: KnownSection[], heard: string): Steps<RoutingPlan> {
   const written = asWritten(heard, sections);
   yield;
-  const { text: said, fixed } = withCorrectionsApplied(written);
+  const { text: said, fixed } = yield* applyingCorrections(written);
   yield;
   const result: RoutingPlan = { items: [], unclear: [], attention: [], fixed };
   const place = (to: number, text: string) => {

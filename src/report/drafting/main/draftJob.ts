@@ -5,7 +5,7 @@ import type { KnowledgeBase } from '../../../base/records/knowledgeBase.ts';
 import { inSlices, yieldToPage } from '../../../base/yielding.ts';
 import { regionOf } from '../../assistant/lookups.ts';
 import { asWritten } from '../../language/spelling.ts';
-import { withCorrectionsApplied } from '../../placing/appliedCorrections.ts';
+import { applyingCorrections, withCorrectionsApplied } from '../../placing/appliedCorrections.ts';
 import { assemble } from '../local/assemble.ts';
 import { phraseMessages } from '../local/phraseEdits.ts';
 import { fromSections, planning } from '../local/plan.ts';
@@ -69,7 +69,7 @@ export async function createDraftJob(
   const { sections, tpl } = request;
   // Each of these steps takes tens of milliseconds at first; other windows are answered between.
   await yieldToPage();
-  const { text: said, fixed } = withCorrectionsApplied(dictation.text);
+  const { text: said, fixed } = await inSlices(applyingCorrections(dictation.text));
   await yieldToPage();
   const clinical = asWritten(draftSpeech(said).text, sections);
   await yieldToPage();

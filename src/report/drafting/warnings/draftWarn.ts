@@ -8,7 +8,7 @@ import { asSentence, D_GLUE, distinct, dPlain, dSents, dWords, sentencesOf, word
 import { dNum, dOrd, numbersOf } from '../../language/numbers.ts';
 import { asWritten } from '../../language/spelling.ts';
 import { withMarksWritten } from '../../language/spokenMarks.ts';
-import { withCorrectionsApplied } from '../../placing/appliedCorrections.ts';
+import { applyingCorrections, withCorrectionsApplied } from '../../placing/appliedCorrections.ts';
 import { saysNormal } from '../../placing/normal.ts';
 import { remarksOf } from '../../placing/remarks.ts';
 import { standsFor } from '../ordinaryWords.ts';
@@ -122,8 +122,8 @@ export function* reviewing(
   const heard = (part: string) =>
     asWritten(withoutStudyName(draftSpeech(withMarksWritten(part)).text, study), sections);
   const spoken = (part: string) => heard(withCorrectionsApplied(part).text);
-  yield;
-  const said = spoken(dictation);
+  const corrected = yield* applyingCorrections(dictation);
+  const said = heard(corrected.text);
   yield;
   const parts = speechParts?.length ? speechParts.map(spoken) : [said];
   const own = withoutComputedIndex(drafted, ext ?? {});
@@ -133,7 +133,6 @@ export function* reviewing(
       .join(' '),
   );
   const { fixed, standing } = applyCorrections(said, claimed);
-  const applied = withCorrectionsApplied(dictation).fixed;
   const written = ` ${dPlain(Object.values(secs).join(' '))} `;
   const placed = [written, ...unclear, ...writtenSections(sections, secs).map(({ section }) => section.t)]
     .map(low)
@@ -160,7 +159,7 @@ export function* reviewing(
       ),
       ...conclusionWarnings(sections, secs),
     },
-    fixed: [...applied, ...fixed],
+    fixed: [...corrected.fixed, ...fixed],
     std: wordings.map(({ name }) => name),
     miss: levelReminders(sections, secs, said, ext ?? {}),
   };
