@@ -2,14 +2,27 @@
 import { inOneGo } from '../../base/yielding.ts';
 import { cutIntoClauses } from './cuts.ts';
 import { tokensOf } from './features.ts';
+import { namesOrgan } from './organNames.ts';
+import { isAdjective } from './wordForms.ts';
 
 /** Rather a comma too few than one too many. */
 const SURELY = 0.5;
+
+/** Where several are named before anything is said of them, rather one too many: «печень, почки, селезёнка обычные». */
+const IN_LIST = -1;
+
+/** Where the names end with which a remark begins. */
+function endOfNames(words: readonly string[]): number {
+  const end = words.findIndex((word) => !namesOrgan(word) && !isAdjective(word));
+  return words.slice(0, end < 0 ? words.length : end).findLastIndex(namesOrgan);
+}
 
 /** Speech has no commas. What was typed with marks keeps its own. `surely`: how much has to tell of one. */
 export function withCommas(text: string, surely = SURELY): string {
   if (/[,;:](?!\d|\s*$)/.test(text)) return text;
   const tokens = tokensOf(text);
+  const words = tokens.map(({ word }) => word);
+  const lastName = endOfNames(words);
   const gaps = tokens.map(({ word, start }, i) => {
     if (!i) return { begins: 0, goesOn: 0 };
     const { word: last, end } = tokens[i - 1]!;
@@ -20,9 +33,8 @@ export function withCommas(text: string, surely = SURELY): string {
     // «Переломы 5 6 и 7 рёбер», but neither «52 × 40 мм» nor «миома · 4 см»
     if (isNumber && /^\d/.test(last))
       return between.trim() ? { begins: -Infinity, goesOn: 0 } : { begins: 0, goesOn: -Infinity };
-    return { begins: -surely, goesOn: 0 };
+    return { begins: -Math.min(surely, i > lastName ? surely : IN_LIST), goesOn: 0 };
   });
-  const words = tokens.map(({ word }) => word);
   const starts = new Set(inOneGo(cutIntoClauses(words, gaps)).map(({ from }) => from));
   return tokens
     .map(({ start }, i) => {

@@ -5,6 +5,7 @@ import { withCommas } from './commas.ts';
 import { cutIntoRemarks, type Gap, type Part } from './cuts.ts';
 import { gapFeatures, placeOf, type Token, tokensOf } from './features.ts';
 import { isStructure, scorer } from './learned.ts';
+import { namesOrgan } from './organNames.ts';
 import { isAdjective } from './wordForms.ts';
 
 export interface Remark {
@@ -80,6 +81,19 @@ function habitOf(tokens: readonly SaidWord[], parts: readonly Part[]): Habit {
   return { between: shareOf('between'), within: shareOf('within') };
 }
 
+/** «Кожа соски · лимфоузлы не изменены» says nothing of the first by itself. Before a breath one name may be a heading. */
+function saysNothingYet(words: readonly string[], isBreath: boolean): boolean {
+  const isName = (word: string) => namesOrgan(word) || (!isBreath && isStructure(word));
+  const names = words.filter((word, i) => isName(word) && (!isAdjective(word) || i === words.length - 1));
+  return (
+    names.length > Number(isBreath) && isName(words.at(-1)!) && words.every((word) => isName(word) || isAdjective(word))
+  );
+}
+
+/** «… сдавливает корешок · в латеральном кармане», but not «в правой почке киста» */
+const ONLY_WHERE =
+  /^(?:(?:во?|на|при) (?:[а-я]+(?:[ое][мй]|[ыи]х) )*[а-я]+(?:[еу]|[ая]х|[ао]сти)(?: (?!немного)[а-я]+(?:[ое]го|[ое]й|[ыи]х) (?:[а-я]+[аяыи]|легкого))?(?: |$))+$/;
+
 type Apart = (before: readonly string[], behind: readonly string[]) => number;
 /** So much of what tells that two stretches of words speak of different things tells that a remark begins between them. */
 const APART_COUNTS = 0.35;
@@ -97,15 +111,16 @@ export function* remarksIn(said: string, apart: Apart = () => 0): Steps<Remark[]
       gaps[i]!.begins += APART_COUNTS * apart(words.slice(from, i), words.slice(i, to));
   }
   const cut = yield* cutIntoRemarks(words, gaps);
-  // «Кожа соски · лимфоузлы не изменены» says nothing of the first by itself.
-  const isList = ({ from, to }: Part) =>
-    tokens[to]?.paused === false &&
-    isStructure(words[to - 1]!) &&
-    words.slice(from, to).every((word) => isStructure(word) || isAdjective(word));
+  const isPaused = (at: number) => tokens[at]?.paused ?? true;
+  const isOnlyWhere = ({ from, to }: Part) => ONLY_WHERE.test(words.slice(from, to).join(' '));
   const parts: Part[] = [];
   for (const part of cut) {
     const last = parts.at(-1);
-    if (last && isList(last)) last.to = part.to;
+    const isBegun =
+      last &&
+      (saysNothingYet(words.slice(last.from, last.to), isPaused(last.to)) || (!isPaused(last.to) && isOnlyWhere(last)));
+    const goesOn = last && !tokens[part.from]!.begins && isPaused(part.to) && isOnlyWhere(part);
+    if (isBegun || goesOn) last.to = part.to;
     else parts.push({ ...part });
   }
   return parts.map(({ from, to }) => {

@@ -5,6 +5,7 @@ import { inOneGo, type Steps } from '../../base/yielding.ts';
 import { dPlain } from '../language/forms.ts';
 import { isFinding, isNoun, isSaidAbsent, isStructure } from './learned.ts';
 import { saysNormal } from './normal.ts';
+import { namesOrgan } from './organNames.ts';
 import { remarksIn, textOf } from './remarks.ts';
 import { isNamedIn, type KnownSection, namesAllLevels, subjectsOf, UNTOLD, WHOLE_STUDY } from './reportSubjects.ts';
 import { type Before, sharesOf } from './shares.ts';
@@ -51,8 +52,11 @@ export interface ReportReader {
 /** «По сравнению с МРТ от 3 июня 2024 года миома выросла» speaks of the uterus. */
 const COMPARED = /^(?:по|в) сравнени[юи] .*?\d{4}(?: год[а-я]+)? /i;
 
-/** «Остальное без особенностей», but not «остальное как в прошлый раз» */
-const OTHERWISE = /(?<![а-яё])(?:остальное|прочее)(?![а-яё])(?!.*(?:прошл|прежн|раньше|ранее))/i;
+/** «Остальное как в прошлый раз», «остальные диски без динамики» */
+const AS_BEFORE = /прошл|прежн|раньше|ранее|динамик/i;
+const OTHERWISE = /(?<![а-яё])(?:остально[ем]|прочее)(?![а-яё])/i;
+/** «Остальные диски без грыж»: of what wasn't spoken of. */
+const REST = /(?<![а-яё])(?:остальн|проч(?:ие|их)|(?:выше|ниже) ?(?:лежащ|расположенн))/i;
 
 /** A finding of which no section is so probable is left to the doctor. */
 const PROBABLE = 0.35;
@@ -93,7 +97,8 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
 
   /** The subject of a remark, and its section. */
   function placed(words: readonly string[], text: string, last: Last | undefined, segment: string, isClause: boolean) {
-    if (OTHERWISE.test(text) && !words.some((word) => isFinding(word) || (isStructure(word) && isNoun(word))))
+    const isThing = (word: string) => isFinding(word) || namesOrgan(word) || (isStructure(word) && isNoun(word));
+    if (OTHERWISE.test(text) && !AS_BEFORE.test(text) && !words.some(isThing))
       return { subject: last?.subject ?? -1, to: WHOLE_STUDY };
     const told = plainWords(text.replace(COMPARED, ''));
     const isCompared = COMPARED.test(text) && told.some((word) => isFinding(word) || isStructure(word));
@@ -126,7 +131,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
    * «Надпочечники · узел 12 мм», «Надпочечники: не изменены» and «Показания кашель» turn to them. «Надпочечники утолщены» keeps
    * its words.
    */
-  function nameIn(said: string): { to: number; rest: string } | undefined {
+  function nameIn(said: string): { to: number; rest: string; isSure?: boolean } | undefined {
     const plain = `${dPlain(said)} `;
     const named = names.find(({ name }) => plain.startsWith(`${name} `));
     if (!named) return undefined;
@@ -137,8 +142,9 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       const isHeading = named.isTitle || isStructure(named.name.split(' ').at(-1)!);
       return isHeading && /[:.\n]|^$/.test(rest) ? { to: named.to, rest } : undefined;
     }
+    // «Показания вывих надколенника» tells of no kneecap.
     if (named.isTitle && !sections[named.to]!.x && !plainWords(named.name).some(isSubject))
-      return { to: named.to, rest };
+      return { to: named.to, rest, isSure: true };
     // «Печень селезёнка обычные» is a list.
     const isList =
       namedIn(rest).some((at) => at !== named.to) ||
@@ -173,8 +179,13 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       const text = textOf(named?.rest ?? said.slice(start, end));
       if (!text) continue;
       const goesOn = last !== undefined && leavesOutVerb(words, text, last.words);
-      const isHeld = goesOn || (last && isHeldBy(last, text));
-      const { subject, to } = isHeld ? last! : placed(words, text, last, segment, isClause);
+      const isHeld = goesOn || named?.isSure || (last && isHeldBy(last, text));
+      const isRest = !isHeld && REST.test(text) && !AS_BEFORE.test(text) && saysNormal(text);
+      const place = isHeld ? last! : placed(words, text, isRest ? undefined : last, segment, isClause);
+      // The segments have their ready text, and before them nobody would know which are the others.
+      const isOfSegments =
+        isRest && place.to === discs && segments.some(Boolean) && !remarks.some((one) => one.to === discs);
+      const { subject, to } = isOfSegments ? { ...place, to: WHOLE_STUDY } : place;
       last = { to, words, subject };
       // «На этом уровне» speaks of the last finding, not of all other levels, which are normal.
       if (!saysNormal(text)) segment = pairsIn(text).at(-1) || segments[to] || segment;

@@ -43,7 +43,8 @@ const withTalkApart = (said: string, study: string): string =>
 function* remarksIn(stretch: string, sections: readonly KnownSection[]): Steps<PlacedRemark[]> {
   const study = studyWords('', sections);
   const read = yield* readerOf(sections).reading(withTalkApart(stretch, study));
-  return read.filter(({ text, to }) => sections[to]?.k || !onlyNamesStudy(text, study));
+  // Without ready text nothing else names it.
+  return study.trim() ? read.filter(({ text, to }) => sections[to]?.k || !onlyNamesStudy(text, study)) : read;
 }
 
 const needsAttention = (text: string): boolean => saysCorrection(text) || takesBack(text) || soundsGarbled(text);
