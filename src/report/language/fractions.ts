@@ -24,6 +24,9 @@ const SURELY_ONE = /^(?:\s+на\s+\d+\s+и\s+\d)*\s*(?:санти|милли)(?:
 /** «2 и 5 мм» may as well be two findings of two and of five millimetres. */
 export const MAYBE_ONE = new RegExp(`^(?:${BY}|\\s*${UNIT}|$)`, 'i');
 
+/** «Правая 2 и 5 мм»: one thing has one size. */
+const OF_ONE = /[а-яё](?:ая|яя) $/i;
+
 /** The first of two numbers with the mark that joins it to the second. */
 const joined =
   (isOne: RegExp) =>
@@ -34,7 +37,8 @@ const joined =
     // «Зуб 3 6», and «5 6 7 рёбер»
     if (/(?<![а-яё])зуба? $/i.test(before)) return `${a}.`;
     if (/(?<![a-zа-я\d])\d\d? $/i.test(before)) return said;
-    if (and) return second < 10 && isOne.test(after) && !SEVERAL.test(before) ? `${a},` : said;
+    const isOfOne = OF_ONE.test(before) && MAYBE_ONE.test(after);
+    if (and) return second < 10 && (isOfOne || isOne.test(after)) && !SEVERAL.test(before) ? `${a},` : said;
     if (RANGE.test(after)) return first < second ? `${a}-` : said;
     const unit = SIZE.exec(after)?.[1];
     if (!unit || NUMBERED.test(before)) return said;

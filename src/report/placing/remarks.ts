@@ -92,7 +92,7 @@ function saysNothingYet(words: readonly string[], isBreath: boolean): boolean {
 
 /** «… сдавливает корешок · в латеральном кармане», but not «в правой почке киста» */
 const ONLY_WHERE =
-  /^(?:(?:во?|на|при) (?:[а-я]+(?:[ое][мй]|[ыи]х) )*[а-я]+(?:[еу]|[ая]х|[ао]сти)(?: (?!немного)[а-я]+(?:[ое]го|[ое]й|[ыи]х) (?:[а-я]+[аяыи]|легкого))?(?: |$))+$/;
+  /^(?:(?:во?|на|при) (?:[а-я]+(?:[ое][мй]|[ыи]х) )*[а-я]+(?:[еу]|[ая]х|[ао]сти)(?:(?: (?!немного)[а-я]+(?:[ое]го|[ое]й|[ыи]х))+ (?:[а-я]+[аяыи]|легкого))?(?: |$))+$/;
 
 type Apart = (before: readonly string[], behind: readonly string[]) => number;
 /** So much of what tells that two stretches of words speak of different things tells that a remark begins between them. */
@@ -111,26 +111,31 @@ export function* remarksIn(said: string, apart: Apart = () => 0): Steps<Remark[]
       gaps[i]!.begins += APART_COUNTS * apart(words.slice(from, i), words.slice(i, to));
   }
   const cut = yield* cutIntoRemarks(words, gaps);
-  const isPaused = (at: number) => tokens[at]?.paused ?? true;
+  /** How much tells of a beginning before a word. */
+  const begins = (at: number): number =>
+    at && tokens[at]?.begins === false
+      ? gapScore(gapFeatures(words, at).map(placeOf)) + pauses[at]!.begins - pauses[at]!.goesOn
+      : Number.POSITIVE_INFINITY;
   const isOnlyWhere = ({ from, to }: Part) => ONLY_WHERE.test(words.slice(from, to).join(' '));
   const parts: Part[] = [];
+  let isBegun = false;
   for (const part of cut) {
     const last = parts.at(-1);
-    const isBegun =
-      last &&
-      (saysNothingYet(words.slice(last.from, last.to), isPaused(last.to)) || (!isPaused(last.to) && isOnlyWhere(last)));
-    const goesOn = last && !tokens[part.from]!.begins && isPaused(part.to) && isOnlyWhere(part);
-    if (isBegun || goesOn) last.to = part.to;
+    const [before, behind] = isOnlyWhere(part) ? [begins(part.from), begins(part.to)] : [1, 0];
+    if (last && (isBegun || before < behind)) last.to = part.to;
     else parts.push({ ...part });
+    const { from, to } = parts.at(-1)!;
+    isBegun =
+      saysNothingYet(words.slice(from, to), tokens[to]?.paused ?? true) || (isOnlyWhere(part) && behind <= before);
   }
   return parts.map(({ from, to }) => {
     const first = tokens[from]!;
     const end = tokens[to]?.start ?? said.length;
     const isAfterComma = from > 0 && /^\s*,[^\n]*$/.test(said.slice(tokens[from - 1]!.end, first.start));
     // A breath tells of two sentences rather than of two clauses, as it does of two remarks.
-    const { begins, goesOn } = pauses[from]!;
+    const pause = pauses[from]!;
     const places = gapFeatures(words, from).map(placeOf);
-    const isClause = clauseScore(places) + RATHER - ENDS_COUNT * gapScore(places) > begins - goesOn;
+    const isClause = clauseScore(places) + RATHER - ENDS_COUNT * gapScore(places) > pause.begins - pause.goesOn;
     return {
       words: words.slice(from, to),
       start: first.start,
