@@ -2,6 +2,7 @@
 import { inOneGo } from '../../base/yielding.ts';
 import { cutIntoClauses } from './cuts.ts';
 import { tokensOf } from './features.ts';
+import { isNoun, isStructure } from './learned.ts';
 import { namesOrgan } from './organNames.ts';
 import { isAdjective } from './wordForms.ts';
 
@@ -11,10 +12,12 @@ const SURELY = 0.5;
 /** Where several are named before anything is said of them, rather one too many: «печень, почки, селезёнка обычные». */
 const IN_LIST = -1;
 
+const isName = (word: string): boolean => namesOrgan(word) || (isStructure(word) && isNoun(word));
+
 /** Where the names end with which a remark begins. */
 function endOfNames(words: readonly string[]): number {
-  const end = words.findIndex((word) => !namesOrgan(word) && !isAdjective(word));
-  return words.slice(0, end < 0 ? words.length : end).findLastIndex(namesOrgan);
+  const end = words.findIndex((word) => !isName(word) && !isAdjective(word));
+  return words.slice(0, end < 0 ? words.length : end).findLastIndex(isName);
 }
 
 /** Speech has no commas. What was typed with marks keeps its own. `surely`: how much has to tell of one. */
