@@ -54,7 +54,7 @@ const COMPARED = /^(?:по|в) сравнени[юи] .*?\d{4}(?: год[а-я]+
 
 /** «Остальное как в прошлый раз», «остальные диски без динамики» */
 const AS_BEFORE = /прошл|прежн|раньше|ранее|динамик/i;
-const OTHERWISE = /(?<![а-яё])(?:остально[ем]|прочее)(?![а-яё])/i;
+const OTHERWISE = /(?<![а-яё])(?:остальное|прочее|в остальном(?= (?:без|по|норм)))(?![а-яё])/i;
 /** «Остальные диски без грыж»: of what wasn't spoken of. */
 const REST = /(?<![а-яё])(?:остальн|проч(?:ие|их)|(?:выше|ниже) ?(?:лежащ|расположенн))/i;
 
@@ -164,6 +164,16 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     return -Math.log(sharesFor(before).reduce((same, share, s) => same + share * other[s]!, NEVER));
   }
 
+  /** «Остальные органы без особенностей» stands only behind what was told, or nobody would know which are the others. */
+  function placeOfRest(words: readonly string[], text: string, segment: string, told: readonly PlacedRemark[]) {
+    const place = placed(words, text, undefined, segment, false);
+    const isTold = (at: number) => told.some(({ to }) => to === at);
+    const isOfSegments = place.to === discs && segments.some(Boolean) && !isTold(discs);
+    if (!isOfSegments && place.to !== WHOLE_STUDY) return place;
+    const to = namedIn(text).find((at) => !segments[at] && isTold(at)) ?? WHOLE_STUDY;
+    return { ...place, to: isOfSegments ? WHOLE_STUDY : to };
+  }
+
   function* reading(said: string, before?: Context): Steps<PlacedRemark[]> {
     const remarks: PlacedRemark[] = [];
     let last = beforeIn(before);
@@ -180,12 +190,10 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       if (!text) continue;
       const goesOn = last !== undefined && leavesOutVerb(words, text, last.words);
       const isHeld = goesOn || named?.isSure || (last && isHeldBy(last, text));
-      const isRest = !isHeld && REST.test(text) && !AS_BEFORE.test(text) && saysNormal(text);
-      const place = isHeld ? last! : placed(words, text, isRest ? undefined : last, segment, isClause);
-      // The segments have their ready text, and before them nobody would know which are the others.
-      const isOfSegments =
-        isRest && place.to === discs && segments.some(Boolean) && !remarks.some((one) => one.to === discs);
-      const { subject, to } = isOfSegments ? { ...place, to: WHOLE_STUDY } : place;
+      const place = isHeld ? last! : placed(words, text, last, segment, isClause);
+      const isOfOthers = REST.test(text) && (words.some(namesOrgan) || namesAllLevels(text));
+      const isRest = !isHeld && isOfOthers && !AS_BEFORE.test(text) && saysNormal(text);
+      const { subject, to } = isRest ? placeOfRest(words, text, segment, remarks) : place;
       last = { to, words, subject };
       // «На этом уровне» speaks of the last finding, not of all other levels, which are normal.
       if (!saysNormal(text)) segment = pairsIn(text).at(-1) || segments[to] || segment;
