@@ -166,3 +166,19 @@ test('by sections, what no section suits waits with its size, and a correction w
   expect(await viewer.run(({ Report }) => Report.text())).toBe('Печень: Киста 8 мм.\nПочки: Камень 6 мм.');
   expect(await viewer.page.$eval('.rep-raw', ({ textContent }) => textContent)).toBe('миома матки 4 см');
 });
+
+test('in each window named words change what was dictated, and undo brings it back', async () => {
+  const viewer = await openReport();
+  const say = (...said: string[]) => viewer.run(({ Report }, phrases) => phrases.forEach(Report.heard), said);
+  const raw = () => viewer.page.$eval('.rep-raw', ({ textContent }) => textContent);
+  await say('печень киста 8 мм', 'почки камень 5 мм', 'замени 8 на 9', 'сотри про камень');
+  expect(await raw()).toBe('печень киста 9 мм');
+  await say('очисти раздел');
+  expect(await raw()).toBe('');
+
+  await switchToDetailed(viewer);
+  await say('печень киста 8 мм', 'почки камень 5 мм', 'замени 8 на 9', 'сотри про камень');
+  expect(await viewer.run(({ Report }) => Report.text())).toBe('Печень: Киста 9 мм.');
+  await say('отмени');
+  expect(await viewer.run(({ Report }) => Report.text())).toBe('Печень: Киста 9 мм.\nПочки: Камень 5 мм.');
+});

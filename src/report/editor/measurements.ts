@@ -58,6 +58,11 @@ export function insertLast(): void {
     return;
   }
   const { report, waiting } = shown;
+  if (!isDrafted() && takeSize(waiting)) {
+    shown.waiting = null;
+    drawWaiting();
+    return;
+  }
   const caret = caretForNumber();
   const joinsPhrase = isFree() && !caret;
   // What was said before a draft stands in the draft by now.

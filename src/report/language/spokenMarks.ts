@@ -5,7 +5,7 @@ import { low, wholeWord } from '../../base/wordEdges.ts';
 const MARKS: Record<string, string> = { запятая: ',', двоеточие: ':', 'точка с запятой': ';' };
 
 /** Each sentence finds its own section, so that a new paragraph is no more than a new sentence. */
-export const PARAGRAPH =
+const PARAGRAPH =
   '(?:(?:новый\\s+)?(?:абзац|параграф)|с\\s+нового\\s+абзаца|(?:с\\s+)?(?:нов|красн)(?:ой|ая)\\s+стро(?:к|чк)[аи])';
 
 /** «Точка прикрепления» and «болевая точка» are places. */

@@ -1,7 +1,7 @@
 /** The line for typed phrases. What was not entered yet belongs to the report that it was typed for. */
 import { setTyping } from '../../kit/unsavedWork.ts';
-import { commandOf } from '../editor/commands.ts';
 import { heard } from '../editor/heard.ts';
+import { commandOf } from '../editor/orders.ts';
 import { norm } from '../editor/phrases.ts';
 import { reportEvents } from '../editor/reportEvents.ts';
 import { publishCurrent } from '../editor/saving.ts';
