@@ -5,7 +5,7 @@ import { withCommas } from './commas.ts';
 import { cutIntoRemarks, type Gap, type Part } from './cuts.ts';
 import { gapFeatures, placeOf, type Token, tokensOf } from './features.ts';
 import { isStructure, scorer } from './learned.ts';
-import { namesOrgan } from './organNames.ts';
+import { isTitle, namesOrgan } from './organNames.ts';
 import { isAdjective } from './wordForms.ts';
 
 export interface Remark {
@@ -84,15 +84,23 @@ function habitOf(tokens: readonly SaidWord[], parts: readonly Part[]): Habit {
 /** «Кожа соски · лимфоузлы не изменены» says nothing of the first by itself. Before a breath one name may be a heading. */
 function saysNothingYet(words: readonly string[], isBreath: boolean): boolean {
   const isName = (word: string) => namesOrgan(word) || (!isBreath && isStructure(word));
+  const isListed = (word: string) => isName(word) || isAdjective(word) || word === 'и';
   const names = words.filter((word, i) => isName(word) && (!isAdjective(word) || i === words.length - 1));
-  return (
-    names.length > Number(isBreath) && isName(words.at(-1)!) && words.every((word) => isName(word) || isAdjective(word))
-  );
+  if (isBreath && isTitle(words)) return false;
+  return names.length > Number(isBreath) && isName(words.at(-1)!) && words.every(isListed);
 }
 
+const OBLIQUE = '[а-я]+(?:[ое][мй]|[ое]го|[ыи]х|[ыи]ми)';
+/** A noun with its preposition can't be what the remark speaks of: neither «в кармане» nor «с медиального края». */
+const PLACES = [
+  `(?:во?|на|при) (?:${OBLIQUE} )*[а-я]+(?:[еу]|ии|[ая]х|[ао]сти|ком)`,
+  `(?:под|над|между|со?) (?:${OBLIQUE} )*[а-я]+(?:[ое]м|[ое]й|ью|[ая]ми)`,
+  '(?:со?|у|от|вдоль|вокруг) (?:[а-я]+[ое]го )+[а-я]+[ая]',
+].join('|');
 /** «… сдавливает корешок · в латеральном кармане», but not «в правой почке киста» */
-const ONLY_WHERE =
-  /^(?:(?:во?|на|при) (?:[а-я]+(?:[ое][мй]|[ыи]х) )*[а-я]+(?:[еу]|[ая]х|[ао]сти)(?:(?: (?!немного)[а-я]+(?:[ое]го|[ое]й|[ыи]х))+ (?:[а-я]+[аяыи]|легкого))?(?: |$))+$/;
+const ONLY_WHERE = new RegExp(
+  `^(?:(?:и )?(?:${PLACES})(?: [а-я]+ции)?(?:(?: (?!немного)${OBLIQUE})+ (?:[а-я]+[аяыи]|легк[а-я]+))?(?: |$))+$`,
+);
 
 type Apart = (before: readonly string[], behind: readonly string[]) => number;
 /** So much of what tells that two stretches of words speak of different things tells that a remark begins between them. */

@@ -60,6 +60,7 @@ const REST = /(?<![а-яё])(?:остальн|проч(?:ие|их)|(?:выше|
 
 /** A finding of which no section is so probable is left to the doctor. */
 const PROBABLE = 0.35;
+const LIKELY = 0.1;
 const POSSIBLE = 0.01;
 /** Nothing is less probable. */
 const NEVER = 1e-6;
@@ -96,7 +97,14 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
   }
 
   /** The subject of a remark, and its section. */
-  function placed(words: readonly string[], text: string, last: Last | undefined, segment: string, isClause: boolean) {
+  function placed(
+    words: readonly string[],
+    text: string,
+    last: Last | undefined,
+    segment: string,
+    isClause: boolean,
+    isSameBreath = false,
+  ) {
     const isThing = (word: string) => isFinding(word) || namesOrgan(word) || (isStructure(word) && isNoun(word));
     if (OTHERWISE.test(text) && !AS_BEFORE.test(text) && !words.some(isThing))
       return { subject: last?.subject ?? -1, to: WHOLE_STUDY };
@@ -104,8 +112,9 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     const isCompared = COMPARED.test(text) && told.some((word) => isFinding(word) || isStructure(word));
     const shares = sharesFor(isCompared ? told : words, last);
     const subject = shares.indexOf(Math.max(...shares));
-    // In one sentence with a level the canal and the roots are those of that level.
-    const isOfLevel = last && isClause && shares[last.subject]! > POSSIBLE;
+    // In one sentence with a level the canal and the roots are those of that level, and so is what was found in one breath.
+    const isGoingOn = isClause ? POSSIBLE : isSameBreath && !saysNormal(text) ? LIKELY : 1;
+    const isOfLevel = last && shares[last.subject]! > isGoingOn;
     if (last && segments[last.to] && !pairsIn(text).length && isOfLevel) return last;
     const ofSame = shares.reduce((sum, share, s) => (subjects[s]!.to === subjects[subject]!.to ? sum + share : sum), 0);
     const isTold = ofSame > PROBABLE || saysNormal(text);
@@ -190,7 +199,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       if (!text) continue;
       const goesOn = last !== undefined && leavesOutVerb(words, text, last.words);
       const isHeld = goesOn || named?.isSure || (last && isHeldBy(last, text));
-      const place = isHeld ? last! : placed(words, text, last, segment, isClause);
+      const place = isHeld ? last! : placed(words, text, last, segment, isClause, !isAfterBreath);
       const isOfOthers = REST.test(text) && (words.some(namesOrgan) || namesAllLevels(text));
       const isRest = !isHeld && isOfOthers && !AS_BEFORE.test(text) && saysNormal(text);
       const { subject, to } = isRest ? placeOfRest(words, text, segment, remarks) : place;

@@ -54,12 +54,21 @@ const SIDE = wholeWord('справа|слева|(?:прав|лев)(?:ый|ая|
 const OF_CONTRAST = /^(?:контраст|внутривенн|болюсн)/;
 const WITHOUT_CONTRAST = /без [^.]*контраст/i;
 
+const MODALITIES = ['(?:мс)?кт|компьютерн[а-я]*', 'мрт?|магнитно[а-я]*', 'рентген[а-я]*|флюорограф[а-я]*'].map(
+  (names) => wholeWord(names, 'i'),
+);
+/** «КТ пазух», where the ready text tells of an MRI. */
+function namesOtherModality(phrase: string, studyName: string): boolean {
+  const [said, known] = [phrase, studyName].map((text) => MODALITIES.filter((names) => names.test(text)));
+  return known!.length > 0 && said!.some((one) => !known!.includes(one));
+}
+
 /**
  * «МРТ брюшной полости» picks the template, which says it already. With a side or without contrast it says more, unless the
  * template asks for that.
  */
 export function onlyNamesStudy(phrase: string, studyName: string): boolean {
-  if (onlyTakesBack(phrase)) return false;
+  if (onlyTakesBack(phrase) || namesOtherModality(phrase, studyName)) return false;
   const isNamed = isIdle(phrase.replace(SIDE, ''), studyName);
   const { num, lev, side, neg } = facts(phrase);
   const asked = isNamed && side.length > 0 ? facts(studyName).side : [];
