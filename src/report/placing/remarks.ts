@@ -6,7 +6,7 @@ import { cutIntoRemarks, type Gap, type Part } from './cuts.ts';
 import { gapFeatures, placeOf, type Token, tokensOf } from './features.ts';
 import { isStructure, scorer } from './learned.ts';
 import { isTitle, namesOrgan } from './organNames.ts';
-import { isAdjective } from './wordForms.ts';
+import { isAdjective, isPredicate, isPreposition } from './wordForms.ts';
 
 export interface Remark {
   words: readonly string[];
@@ -82,11 +82,13 @@ function habitOf(tokens: readonly SaidWord[], parts: readonly Part[]): Habit {
 }
 
 /** «Кожа соски · лимфоузлы не изменены» says nothing of the first by itself. Before a breath one name may be a heading. */
-function saysNothingYet(words: readonly string[], isBreath: boolean): boolean {
+function saysNothingYet(words: readonly string[], next: string, isBreath: boolean): boolean {
   const isName = (word: string) => namesOrgan(word) || (!isBreath && isStructure(word));
   const isListed = (word: string) => isName(word) || isAdjective(word) || word === 'и';
   const names = words.filter((word, i) => isName(word) && (!isAdjective(word) || i === words.length - 1));
-  if (isBreath && isTitle(words)) return false;
+  // «Печень и селезёнка · ферритин», «желудок и кишечник · сигмовидная кишка без дивертикулов»
+  const isOver = ![isListed, isPredicate, isPreposition].some((goesOn) => goesOn(next));
+  if (isOver || (isTitle(words) && (isBreath || words.includes('и')))) return false;
   return names.length > Number(isBreath) && isName(words.at(-1)!) && words.every(isListed);
 }
 
@@ -134,7 +136,8 @@ export function* remarksIn(said: string, apart: Apart = () => 0): Steps<Remark[]
     else parts.push({ ...part });
     const { from, to } = parts.at(-1)!;
     isBegun =
-      saysNothingYet(words.slice(from, to), tokens[to]?.paused ?? true) || (isOnlyWhere(part) && behind <= before);
+      saysNothingYet(words.slice(from, to), words[to] ?? '', tokens[to]?.paused ?? true) ||
+      (isOnlyWhere(part) && behind <= before);
   }
   return parts.map(({ from, to }) => {
     const first = tokens[from]!;
