@@ -21,11 +21,14 @@ test.each([
   expect(leaving()).toBe(expected);
 });
 
-test('what is said normal of a section takes the place of its ready text, too', () => {
-  const template: ReportTemplate = { id: 'a', name: 'A', group: '', sections: [{ t: 'Печень', x: 'Не увеличена.' }] };
+test.each([
+  [{ t: 'Печень', x: 'Не увеличена.' }, 'Обычных размеров.'],
+  [{ t: 'Рекомендации', k: 'rec', x: 'Консультация невролога.' } as const, 'Рекомендована консультация нейрохирурга.'],
+])('what is said of a section takes the place of its ready text, be it normal or advice: %j', (section, said) => {
+  const template: ReportTemplate = { id: 'a', name: 'A', group: '', sections: [section] };
   const report = newReport(template);
-  report.sections[0]!.said = 'Обычных размеров.';
-  expect(judgeTemplate(report, template)[0]).toMatchObject([{ struck: true, because: 'Обычных размеров.' }]);
+  report.sections[0]!.said = said;
+  expect(judgeTemplate(report, template)[0]).toMatchObject([{ struck: true, because: said }]);
 });
 
 test.each([

@@ -198,7 +198,7 @@ export function judgeTemplate(
       const anyFinding = found.find(tellsOfNow)?.text ?? unplaced;
       const denial = isConclusion && !tellsOfFindings ? anyFinding : surely > UNTRUE ? finding : undefined;
       // What the doctor says of a section takes the place of what the template says of it.
-      const instead = isConclusion || isDescription ? (described[i] ?? denial) : undefined;
+      const instead = !isPreamble ? (described[i] ?? denial) : undefined;
       const because = isOwn ? '' : (instead ?? again ?? '');
       const isDenied = decided === undefined ? because !== '' : !decided;
       const struck = isDenied && !(decided === undefined && hasMeasured);
