@@ -13,7 +13,7 @@ import { leadingMark } from '../language/spokenMarks.ts';
 import { isFinding, isNoun, isSaidAbsent, isStructure } from '../placing/learned.ts';
 import { remarksOf } from '../placing/remarks.ts';
 import { isNamedIn } from '../placing/reportSubjects.ts';
-import { isAdjective } from '../placing/wordForms.ts';
+import { isAdjective, isPredicate } from '../placing/wordForms.ts';
 import { commandOf, inside, type Meaning, ordersIn, type VoiceCommand, withoutTalk, wordsIn } from './orders.ts';
 import { autoNamed, cleanPhrase, fixWords, norm, sectionNamed } from './phrases.ts';
 import { exchanging, type Reword, without } from './rewording.ts';
@@ -144,7 +144,10 @@ function wordsOf(piece: string, isWhole: boolean, next?: string): Heard[] {
   if (!isWhole && wordsIn(piece).every(({ means }) => /talk|not|link|last|rest|onward|stop/.test(means))) return [];
   // «Мне звонят»: no report speaks of the doctor.
   if (/(?<![а-яё])(?:я|мне|меня)(?![а-яё])/i.test(piece) && !tellsOfImages(piece)) return [{ said: piece.trim() }];
-  const spoken = withoutTalk(piece);
+  const spoken = withoutTalk(piece).trim();
+  // «Прерви диктовку», «едем дальше»
+  const isVerb = next !== 'size' && /^[а-яё]+$/i.test(spoken) && !isPredicate(low(spoken));
+  if (next && isVerb && !tellsOfImages(spoken)) return [];
   const isPlain = isWhole && !leadingMark(spoken) && !wordsIn(piece).some(({ means }) => means.endsWith('!'));
   const words = cleanPhrase((isPlain ? piece : spoken).replace(/^[\s,;]+|[\s,;]+$/g, ''), '');
   return words ? [{ words }] : [];
@@ -198,9 +201,8 @@ export function heardIn(said: string, around: Around): Heard[] {
     // An order may have taken the words behind it.
     const cut = start < from || (means === 'stop' && isOfFeet) ? undefined : cutFor(order, around);
     if (!cut) continue;
-    const [next] = cut.heard;
-    const kind = next && 'said' in next ? (next.reword ? 'reword' : next.command) : '';
-    parts.push(...wordsOf(phrase.slice(from, start), false, kind), ...cut.heard);
+    const next = cut.heard.some((one) => 'said' in one && one.reword) ? 'reword' : means;
+    parts.push(...wordsOf(phrase.slice(from, start), false, next), ...cut.heard);
     from = end + (cut.taken ?? 0);
   }
   return [...parts, ...wordsOf(phrase.slice(from), !from && !parts.length)];
