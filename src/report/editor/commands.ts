@@ -16,7 +16,7 @@ import { isNamedIn } from '../placing/reportSubjects.ts';
 import { isAdjective, isPredicate } from '../placing/wordForms.ts';
 import { commandOf, inside, type Meaning, ordersIn, type VoiceCommand, withoutTalk, wordsIn } from './orders.ts';
 import { autoNamed, cleanPhrase, fixWords, norm, sectionNamed } from './phrases.ts';
-import { exchanging, type Reword, without } from './rewording.ts';
+import { exchanging, type Reword, without, withoutLastWord } from './rewording.ts';
 
 /** `said` by itself is not understood. */
 export interface Order {
@@ -102,7 +102,8 @@ function measured({ order, said, rest }: SaidOrder, { before }: Around): Cut {
 function takenBack({ order, rest }: SaidOrder, { before }: Around): Cut | undefined {
   const words = wordsIn(rest).filter(({ means }) => !means);
   const verb = wordsIn(order).at(-1)!.means;
-  const isNamed = words.length > 0 && (/^ (?:фразу )?про /.test(rest) || /takeBack/.test(verb));
+  const isNamed =
+    words.length > 0 && (/^ (?:фразу )?про /.test(rest) || /takeBack/.test(verb) || /^\S+ слово$/i.test(order));
   const reword = without(asWritten(rest.trim()));
   if (isNamed && verb === 'takeBack' && !reword([lastOf(before, /\n/)])) return undefined;
   if (isNamed) return { heard: [{ reword, said: order + rest }], taken: rest.length };
@@ -123,14 +124,17 @@ function cutFor(one: SaidOrder, around: Around): Cut | undefined {
   // «Раздел печень», «перейди к бицепсу»
   const name = asWritten(inside(rest, GOES_TO).trim());
   const isPlace = /(?:^| )(?:ко?|во?|на)(?: \S+){1,3}$/.test(order + rest) && !dWords(name).some(isFinding);
-  const section = sections[sectionNamed(sections, name)] ?? (means === 'turn' && isPlace && sections[sectionOf(name)]);
+  const section = sectionFor(name, sections) ?? (means === 'turn' && isPlace && name && sections[sectionOf(name)]);
   if (section && /turn|clear|drop|norm/.test(means))
     return { heard: [{ words: `${section.t}:` }, ...heard], taken: rest.length };
   if (means === 'size') return measured(one, around);
   if (means === 'undo') return takenBack(one, around);
   // A new paragraph within a breath only ends the sentence before.
   if (means === 'line') return { heard: [{ words: 'абзац' }] };
-  if (!/stop|wait/.test(means)) return { heard };
+  // «На раздел назад», «другой раздел»
+  if (means === 'turn' && !rest && !said)
+    return { heard: [{ ...(/назад/i.test(order) && { command: 'prev' }), said: order }] };
+  if (!/stop|wait|redo/.test(means)) return { heard };
   // «Пауза, телефон», but «стоп контраста» is no order
   return tellsOfImages(rest) || ordersIn(wordsIn(rest)).length ? undefined : { heard, taken: rest.length };
 }
@@ -149,21 +153,26 @@ function wordsOf(piece: string, isWhole: boolean, next?: string): Heard[] {
   const isVerb = next !== 'size' && /^[а-яё]+$/i.test(spoken) && !isPredicate(low(spoken));
   if (next && isVerb && !tellsOfImages(spoken)) return [];
   const isPlain = isWhole && !leadingMark(spoken) && !wordsIn(piece).some(({ means }) => means.endsWith('!'));
-  const words = cleanPhrase((isPlain ? piece : spoken).replace(/^[\s,;]+|[\s,;]+$/g, ''), '');
+  const mark = spoken.replace(/^точку$/i, 'точка').replace(/^запятую$/i, 'запятая');
+  const words = cleanPhrase((isPlain ? piece : mark).replace(/^[\s,;]+|[\s,;]+$/g, ''), '');
   return words ? [{ words }] : [];
+}
+
+/** By its name, or by the word that only its title begins with: «семенные», «почек». */
+function sectionFor(name: string, sections: readonly SectionHeading[]): SectionHeading | undefined {
+  const begun = sections.filter(({ t }) => t.includes(' ') && isFormOf(norm(t).split(' ')[0]!, norm(name)));
+  return sections[sectionNamed(sections, name)] ?? (begun.length === 1 ? begun[0] : undefined);
 }
 
 /** «Печень раздел», «теперь конус», «к костям»: the section's title, or the organ that is one of several in it. */
 function turnedTo(phrase: string, sections: readonly SectionHeading[]): string | undefined {
   const place = asWritten(inside(phrase, GOES_TO).trim());
   if (!place || place === asWritten(phrase) || /^и /i.test(phrase)) return undefined;
-  const firstOf = ({ t }: SectionHeading) => norm(t).split(' ')[0]!;
-  const begun = sections.filter((one) => one.t.includes(' ') && isFormOf(firstOf(one), norm(place)));
-  const section = sections[sectionNamed(sections, place)] ?? (begun.length === 1 ? begun[0] : undefined);
+  const section = sectionFor(place, sections);
   // «В печени» needs another word.
   if (wordsIn(phrase).some(({ means }) => means === 'link') && !(section && /(?:^| )ко? /i.test(phrase)))
     return undefined;
-  const ofSeveral = section?.t.includes(' и ') ? [firstOf(section)] : [];
+  const ofSeveral = section?.t.includes(' и ') ? [section.t.split(' ')[0]!] : [];
   const isOneOfSeveral = [...ofSeveral, ...(section?.aliases ?? [])].some((name) => norm(name) === norm(place));
   if (section && !isOneOfSeveral) return `${section.t}:`;
   return section || dWords(place).every(isStructure) ? place : undefined;
@@ -176,9 +185,11 @@ function wholeCommand(phrase: string, before: string): Heard | undefined {
   const last = dWords(lastOf(before, /\n/));
   const awaitsMore = isAdjective(last.at(-1) ?? '') || (last.length > 0 && last.every(isPlace));
   if (command && awaitsMore && /^(?:размер|норма|короче)$/.test(normal)) return { words: phrase };
-  const reword =
-    command === 'edit' || command === 'spleen' ? { reword: exchanging(asWritten(withoutTalk(phrase))) } : {};
-  return command && { command, ...reword, said: phrase };
+  if (command === 'undo' && /последн\S+ слово$/.test(normal)) return { reword: withoutLastWord, said: phrase };
+  const isExchange = command === 'edit' || command === 'spleen';
+  return (
+    command && { command, said: phrase, ...(isExchange && { reword: exchanging(asWritten(withoutTalk(phrase))) }) }
+  );
 }
 
 /** The parts of one breath in the order in which they were said. */

@@ -189,13 +189,15 @@ function writeMark(mark: string): void {
   else if (/[^.!?]$/.test(textHere())) insertRaw(mark);
 }
 
-/** Without all that was said of the section that the last line is in, or names. */
+/** Without all that was said of the section that the last line names, or without what was said last of the one it is in. */
 const withoutLastSection: Reword = (lines) => {
+  const isNamed = lines.at(-1)!.endsWith(':');
   let to = panel.active;
   const placeOf = (line: string) =>
     line.endsWith(':') ? sectionNamed(shownReport()!.sections, line) : sectionOf(line, to);
   const places = lines.map((line) => (to = placeOf(line)));
-  return lines.filter((_, i) => places[i] !== to);
+  const from = isNamed ? 0 : places.findLastIndex((one) => one !== to);
+  return lines.filter((_, i) => i < from || places[i] !== to);
 };
 
 /** In free dictation nobody turns to sections, and the draft decides on the ready text. */

@@ -10,56 +10,66 @@ const asks = (verbs: string): string => `(?:${verbs})(?:и|й|ь|ем|им)(?:т
  * these, and where nothing else is said.
  */
 const ROLES = Object.entries({
-  'takeBack!': `${asks('отменя?|сотр|удал|убира?|убер|вычеркн|зачеркн|сним')}|стереть|отставить`,
+  'takeBack!': `${asks('отменя?|сотр|стира|удал|убира?|убер|вычерк(?:н|ива)|зачеркн|сним|забуд')}|стереть|отставить`,
   'empty!': `${asks('очист')}|очистить`,
-  'insert!': `${asks('встав|добав|допиш|впиш')}|вставить|вставка|автотекст`,
-  'line!': 'стро(?:к|чк)[а-я]+|абзац[а-я]*|параграф',
+  'insert!': `${asks('встав|подстав|добав|допиш|впиш|внес')}|вставить|вставка|автотекст`,
+  'line!': 'стро(?:к|чк)[а-я]+|абзац[а-я]*|параграф|энтер',
+  'bring!': 'верни(?:те)?',
   'turn!': `${asks('верн|возвраща|перейд|переход|перескоч|перенес|переключ|отмота|ид|пойд|двига|начина')}|перейти|вернуться|поехали|пошли`,
   'section!': 'раздел[уе]?|секци[яюи]|пункту?|граф[ауе]',
   'template!': 'шаблон[уае]?',
   'wait!': `пауз[ау]|продолжаю|${asks('продолжа?')}`,
-  'stop!': `${asks('законч|заканчива|заверша|останов|выключ')}|закончил[аи]?|закончить|хватит|диктовк[ауи]|запис[ьи]|микрофон`,
+  'stop!': `${asks('законч|заканчива|заверша|(?:при)?останов|выключ')}|закончил[аи]?|закончить|хватит|диктовк[ауи]|запис[ьи]|микрофон`,
   'leave!': asks('остав'),
   'talk, go!': asks('дава'),
-  'write!': `${asks('пиш|напиш|запиш|скаж|постав|сдела')}|пишу|диктую`,
+  'write!': `${asks('пиш|напиш|запиш|записыва|скаж|постав|сдела')}|писать|пишу|диктую`,
   takeBack: 'отмен(?:а|у|ить?|ил[аи]?)?|удалить|убрать',
   fresh: 'нов(?:ый|ая|ой|ую|ого)|красн(?:ая|ой)|с',
+  turn: 'вернусь|возвращаюсь|перехожу',
   here: 'сюда|туда|здесь|тут',
   wait: 'продолжить|подумаю|перерыв|минут(?:к?у|очку)|секунд(?:у|очку)',
   stop: 'стоп',
-  section: 'сегмент',
+  section: 'сегмент|раздела',
+  part: 'отдел|орган|зона|структура|область',
   onward: 'дальше|далее|теперь',
   next: 'следующ(?:ий|ее|ая|ему|его|ую)|очередной',
-  back: 'назад|обратно|предыдущий',
+  back: 'назад|обратно',
+  'back, previous': 'предыдущ(?:ий|его|ему)',
   norm: 'норм[ау]',
   size: 'размер[ыа]?|измерени[ея]|замер',
+  measure: 'угол|диаметр|расстояние|(?:длин|ширин|толщин|высот)[ау]',
   rest: 'все|текст|остальн(?:ое|ом|ые|ому|ых)',
-  last: 'последн[а-я]+|предыдущ(?:ее|ую)|эт(?:о|у|от|ом)|его|ее|слово|число|фраз[уы]|предложение|вставку|дв(?:а|е|ух)|то',
+  last: 'последн[а-я]+|предыдущ(?:ее|ую)|эт(?:о|у|от|ом)|его|ее|лишнее|слово|число|фраз[уы]|предложение|вставку|дв(?:а|е|ух)|то',
   without: 'без',
   not: 'нет|не|неверно|неправильно|надо',
-  link: 'по|как|в|во|на|к|ко|вперед|ниже',
+  link: 'по|как|в|во|на|из|к|ко|вперед|ниже',
   'talk, end': 'конец',
-  talk: `и|а|ну|так|вот|что|э+|ой|ай|ах|ага|да|сейчас|будет|потом|сначала|заново|весь|готово|ладно|значит|итак|пожалуйста|спасибо|прошу|можно|компьютер|курсор|начну|${asks('начн|подожд|погод')}`,
+  'talk, wait': asks('подожд|погод'),
+  talk: `и|а|ну|так|вот|что|э+|ой|ай|ах|ага|да|сейчас|будет|потом|сначала|заново|весь|готово|ладно|значит|итак|пожалуйста|спасибо|прошу|можно|компьютер|курсор|начну|текущий|${asks('начн')}`,
 }).map(([role, words]) => [role, new RegExp(`^(?:${words})$`)] as const);
 
 /** What the words of an order ask for together, in whatever order they are said. The first that fits counts. */
 const MEANINGS = [
   ['keep', /leave/],
-  ['size', /insert/, /size/],
+  ['size', /insert/, /size|measure/],
   ['undo', /takeBack/, /line/],
   ['line', /line/],
   ['insert', /insert/],
   ['drop', /takeBack|without/, /template|norm/],
-  ['norm', /turn/, /template|norm/],
+  ['norm', /turn|bring/, /template|norm/],
   /** The other sections have their ready text already. */
   ['keep', /template/],
   ['keep', /rest/, /norm/],
   ['clear', /empty/, /section/],
+  ['clear', /takeBack/, /section/],
   ['undo', /takeBack|empty/, /last/],
-  ['clear', /takeBack/, /section|rest/],
+  ['clear', /takeBack/, /rest/],
   ['clear', /empty/],
   ['undo', /takeBack/],
   ['undo', /not/, /write/],
+  ['redo', /bring/, /back/],
+  ['redo', /bring/],
+  ['prev', /previous/],
   ['turn', /back/, /link/],
   ['next', /next|onward/],
   ['next', /fresh/, /section/],
@@ -108,9 +118,9 @@ function meaningsOf(words: readonly Stretch[]): Stretch<Meaning>[] {
   const [meaning, ...asked] = found;
   let [from, to] = [Math.min(...asked.map(placeOf)), Math.max(...asked.map(placeOf)) + 1];
   // «Ну всё, стоп», but «жидкости нет · следующий раздел»
-  const leads = meaning === 'line' ? /talk|write|here|insert|fresh/ : /talk|write|here|rest|turn/;
+  const leads = meaning === 'line' ? /talk|write|here|insert|fresh/ : /talk|write|here|rest|turn|stop/;
   while (leads.test(words[from - 1]?.means ?? '')) from--;
-  while (/talk|write|here|last|size|insert|section|stop|wait/.test(words[to]?.means ?? '')) to++;
+  while (/talk|write|here|last|size|insert|section|part|stop|wait/.test(words[to]?.means ?? '')) to++;
   return [{ means: meaning, start: words[from]!.start, end: words[to - 1]!.end }, ...meaningsOf(words.slice(to))];
 }
 

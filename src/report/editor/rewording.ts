@@ -43,6 +43,11 @@ export const without =
     return at === lines.length - 1 ? lines.slice(0, at) : lines.with(at, '');
   };
 
+export const withoutLastWord: Reword = (lines) => {
+  const rest = lines.at(-1)?.replace(/\s*\S+$/, '');
+  return rest ? lines.with(-1, rest) : lines.slice(0, -1);
+};
+
 const ORDER = /^.*?[ийь](?:те)? (?:не )?(?<was>.+?) (?:на|а|поставь|напиши) (?<now>.+)$/i;
 /** Not that of a vertebra or a segment. */
 const NUMBER = /(?<![\wа-яё.,-])\d+(?:[.,]\d+)?(?![\wа-яё-])/;
