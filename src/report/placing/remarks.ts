@@ -83,7 +83,9 @@ function habitOf(tokens: readonly SaidWord[], parts: readonly Part[]): Habit {
 
 /** «Кожа соски · лимфоузлы не изменены» says nothing of the first by itself. Before a breath one name may be a heading. */
 function saysNothingYet(words: readonly string[], next: string, isBreath: boolean): boolean {
-  const isName = (word: string) => namesOrgan(word) || (!isBreath && isStructure(word));
+  // «Печень, поджелудочная», but «ось прямая» may be over.
+  const isName = (word: string) =>
+    isBreath ? namesOrgan(word) && !isAdjective(word) : namesOrgan(word) || isStructure(word);
   const isListed = (word: string) => isName(word) || isAdjective(word) || word === 'и';
   const names = words.filter((word, i) => isName(word) && (!isAdjective(word) || i === words.length - 1));
   // «Печень и селезёнка · ферритин», «желудок и кишечник · сигмовидная кишка без дивертикулов»

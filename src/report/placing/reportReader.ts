@@ -56,11 +56,14 @@ const COMPARED = /^(?:по|в) сравнени[юи] .*?\d{4}(?: год[а-я]+
 const AS_BEFORE = /прошл|прежн|раньше|ранее|динамик/i;
 const OTHERWISE = /(?<![а-яё])(?:остальное|прочее|в остальном(?= (?:без|по|норм)))(?![а-яё])/i;
 /** «Остальные диски без грыж»: of what wasn't spoken of. */
-const REST = /(?<![а-яё])(?:остальн|проч(?:ие|их)|(?:выше|ниже) ?(?:лежащ|расположенн))/i;
+const REST =
+  /(?<![а-яё])(?:остальн[а-яё]+ (?=[а-яё])|проч(?:ие|их) |(?:выше|ниже) ?(?:лежащ|расположенн|(?:все )?диск))/i;
 
 /** A finding of which no section is so probable is left to the doctor. */
 const PROBABLE = 0.35;
 const LIKELY = 0.1;
+/** Else it may as well be said of what was described last. */
+const SURELY = 0.9;
 const POSSIBLE = 0.01;
 /** Nothing is less probable. */
 const NEVER = 1e-6;
@@ -117,6 +120,8 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     const isOfLevel = last && shares[last.subject]! > isGoingOn;
     if (last && segments[last.to] && !pairsIn(text).length && isOfLevel) return last;
     const ofSame = shares.reduce((sum, share, s) => (subjects[s]!.to === subjects[subject]!.to ? sum + share : sum), 0);
+    // «Желудочек 6 мм · норма для возраста»
+    if (subjects[subject]!.to === WHOLE_STUDY && last && ofSame < SURELY && !words.some(isThing)) return last;
     const isTold = ofSame > PROBABLE || saysNormal(text);
     const to = isTold ? sectionOf(subjects[subject]!.to, text, segment) : UNTOLD;
     return { subject: segments[to] ? subjectOf({ to }) : subject, to };
@@ -179,8 +184,13 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     const isTold = (at: number) => told.some(({ to }) => to === at);
     const isOfSegments = place.to === discs && segments.some(Boolean) && !isTold(discs);
     if (!isOfSegments && place.to !== WHOLE_STUDY) return place;
-    const to = namedIn(text).find((at) => !segments[at] && isTold(at)) ?? WHOLE_STUDY;
-    return { ...place, to: isOfSegments ? WHOLE_STUDY : to };
+    const named = namedIn(text).filter((at) => !segments[at] && isTold(at));
+    const ranked = suits(text).map(({ to }) => to);
+    // «Остальные диски и тела позвонков» tells of the bodies, too, but «остальные позвонки» not of their axis.
+    const known = ranked
+      .slice(0, isOfSegments ? ranked.indexOf(WHOLE_STUDY) : undefined)
+      .find((to) => named.includes(to));
+    return { ...place, to: known ?? WHOLE_STUDY };
   }
 
   function* reading(said: string, before?: Context): Steps<PlacedRemark[]> {
@@ -200,7 +210,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       const goesOn = last !== undefined && leavesOutVerb(words, text, last.words);
       const isHeld = goesOn || named?.isSure || (last && isHeldBy(last, text));
       const place = isHeld ? last! : placed(words, text, last, segment, isClause, !isAfterBreath);
-      const isOfOthers = REST.test(text) && (words.some(namesOrgan) || namesAllLevels(text));
+      const isOfOthers = REST.test(text) && !pairsIn(text).length && (words.some(namesOrgan) || namesAllLevels(text));
       const isRest = !isHeld && isOfOthers && !AS_BEFORE.test(text) && saysNormal(text);
       const { subject, to } = isRest ? placeOfRest(words, text, segment, remarks) : place;
       last = { to, words, subject };
