@@ -5,7 +5,7 @@ import { withCommas } from './commas.ts';
 import { cutIntoRemarks, type Gap, type Part } from './cuts.ts';
 import { gapFeatures, placeOf, type Token, tokensOf } from './features.ts';
 import { isStructure, scorer } from './learned.ts';
-import { isTitle, namesOrgan } from './organNames.ts';
+import { namesOrgan } from './organNames.ts';
 import { isAdjective, isPredicate, isPreposition } from './wordForms.ts';
 
 export interface Remark {
@@ -90,21 +90,15 @@ function saysNothingYet(words: readonly string[], next: string, isBreath: boolea
   const names = words.filter((word, i) => isName(word) && (!isAdjective(word) || i === words.length - 1));
   // «Печень и селезёнка · ферритин», «желудок и кишечник · сигмовидная кишка без дивертикулов»
   const isOver = ![isListed, isPredicate, isPreposition].some((goesOn) => goesOn(next));
-  if (isOver || (isTitle(words) && (isBreath || words.includes('и')))) return false;
+  if (isOver) return false;
   return names.length > Number(isBreath) && isName(words.at(-1)!) && words.every(isListed);
 }
 
-const OBLIQUE = '[а-я]+(?:[ое][мй]|[ое]го|[ыи]х|[ыи]ми)';
-/** A noun with its preposition can't be what the remark speaks of: neither «в кармане» nor «с медиального края». */
-const PLACES = [
-  `(?:во?|на|при) (?:${OBLIQUE} )*[а-я]+(?:[еу]|ии|[ая]х|[ао]сти|ком)`,
-  `(?:под|над|между|со?) (?:${OBLIQUE} )*[а-я]+(?:[ое]м|[ое]й|ью|[ая]ми)`,
-  '(?:со?|у|от|вдоль|вокруг) (?:[а-я]+[ое]го )+[а-я]+[ая]',
-].join('|');
-/** «… сдавливает корешок · в латеральном кармане», but not «в правой почке киста» */
-const ONLY_WHERE = new RegExp(
-  `^(?:(?:и )?(?:${PLACES})(?: [а-я]+ции)?(?:(?: (?!немного)${OBLIQUE})+ (?:[а-я]+[аяыи]|легк[а-я]+))?(?: |$))+$`,
-);
+const OBLIQUE = '(?!немного)[а-я]+(?:[ое][мй]|[ое]го|[ыи]х|[ыи]ми)';
+const NOUN = '(?:[а-я]+(?:[еу]|ии|[ая]х|[ао]сти|[ое][мй]|ью|[ая]ми)|(?<=го )[а-я]+[ая])';
+const PLACE = `(?:во?|на|при|под|над|между|со?|у|от|вдоль|вокруг) (?:${OBLIQUE} )*${NOUN}`;
+/** «… сдавливает корешок · в латеральном кармане», but not «в правой почке киста»: these words can't be what a remark speaks of. */
+const ONLY_WHERE = new RegExp(`^(?:(?:и )?${PLACE}(?: [а-я]+ции)?(?:(?: ${OBLIQUE})+ [а-я]+(?:[аяыи]|гких))?(?: |$))+$`);
 
 type Apart = (before: readonly string[], behind: readonly string[]) => number;
 /** So much of what tells that two stretches of words speak of different things tells that a remark begins between them. */

@@ -7,9 +7,9 @@ import { isFinding, isNoun, isSaidAbsent, isStructure } from './learned.ts';
 import { saysNormal } from './normal.ts';
 import { namesOrgan } from './organNames.ts';
 import { remarksIn, textOf } from './remarks.ts';
-import { isNamedIn, type KnownSection, namesAllLevels, subjectsOf, UNTOLD, WHOLE_STUDY } from './reportSubjects.ts';
+import { isNamedIn, type KnownSection, subjectsOf, UNTOLD, WHOLE_STUDY } from './reportSubjects.ts';
 import { type Before, sharesOf } from './shares.ts';
-import { leavesOutVerb, pairsIn, spineOf } from './spine.ts';
+import { leavesOutVerb, namesSeveralLevels, pairsIn, spineOf } from './spine.ts';
 import { isAdjective, isOblique, isPredicate, isPreposition, OF_PLACE } from './wordForms.ts';
 import { plainWords } from './words.ts';
 
@@ -23,12 +23,9 @@ export interface PlacedRemark {
 function standsAlone(words: readonly string[]): boolean {
   const first = words.find((word) => !/^(?:справа|слева)$/.test(word)) ?? '';
   const isAdverb = /[^и]о$/.test(first);
-  const isThing = !isAdverb && !isAdjective(first) && (isFinding(first) || (isStructure(first) && isNoun(first)));
+  const isThing = !isAdverb && (isFinding(first) || (isStructure(first) && isNoun(first)));
   if (isThing || /^(?:прав|лев)(?:ый|ая|ое)$/.test(first)) return true;
-  const at = words.findIndex((word) => isFinding(word) || isPredicate(word));
-  return (
-    OF_PLACE.test(first) && isFinding(words[at] ?? '') && !isPreposition(words[at - 1]!) && !isOblique(words[at - 1]!)
-  );
+  return OF_PLACE.test(first) && isFinding(words.find((word) => isFinding(word) || isPredicate(word)) ?? '');
 }
 
 /** What was spoken of before. */
@@ -55,6 +52,7 @@ const COMPARED = /^(?:по|в) сравнени[юи] .*?\d{4}(?: год[а-я]+
 /** «Остальное как в прошлый раз», «остальные диски без динамики» */
 const AS_BEFORE = /прошл|прежн|раньше|ранее|динамик/i;
 const OTHERWISE = /(?<![а-яё])(?:остальное|прочее|в остальном(?= (?:без|по|норм)))(?![а-яё])/i;
+
 /** «Остальные диски без грыж»: of what wasn't spoken of. */
 const REST =
   /(?<![а-яё])(?:остальн[а-яё]+ (?=[а-яё])|проч(?:ие|их) |(?:выше|ниже) ?(?:лежащ|расположенн|(?:все )?диск))/i;
@@ -130,7 +128,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
   const namedIn = memoizeByText((sentence) => {
     const levels = pairsIn(sentence);
     const isNamed = (at: number) =>
-      segments[at] ? levels.includes(segments[at]) || namesAllLevels(sentence) : isNamedIn(sections[at]!, sentence);
+      segments[at] ? levels.includes(segments[at]) || namesSeveralLevels(sentence) : isNamedIn(sections[at]!, sentence);
     return sections.flatMap(({ k }, at) => (!k && isNamed(at) ? [at] : []));
   });
 
@@ -160,9 +158,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     if (named.isTitle && !sections[named.to]!.x && !plainWords(named.name).some(isSubject))
       return { to: named.to, rest, isSure: true };
     // «Печень селезёнка обычные» is a list.
-    const isList =
-      namedIn(rest).some((at) => at !== named.to) ||
-      names.some(({ name }) => `${dPlain(rest)} `.startsWith(`${name} `));
+    const isList = namedIn(rest).some((at) => at !== named.to);
     if (!/^\s*[:\n]/.test(rest) && named.isTitle && !isList && standsAlone(next)) return { to: named.to, rest };
     if (!named.isTitle || !/^\s*[:\n]/.test(rest)) return undefined;
     const isThing = (word: string) => isFinding(word) || isSaidAbsent(word);
@@ -210,7 +206,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       const goesOn = last !== undefined && leavesOutVerb(words, text, last.words);
       const isHeld = goesOn || named?.isSure || (last && isHeldBy(last, text));
       const place = isHeld ? last! : placed(words, text, last, segment, isClause, !isAfterBreath);
-      const isOfOthers = REST.test(text) && !pairsIn(text).length && (words.some(namesOrgan) || namesAllLevels(text));
+      const isOfOthers = REST.test(text) && !pairsIn(text).length && (words.some(namesOrgan) || namesSeveralLevels(text));
       const isRest = !isHeld && isOfOthers && !AS_BEFORE.test(text) && saysNormal(text);
       const { subject, to } = isRest ? placeOfRest(words, text, segment, remarks) : place;
       last = { to, words, subject };
