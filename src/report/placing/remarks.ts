@@ -6,7 +6,7 @@ import { cutIntoRemarks, type Gap, type Part } from './cuts.ts';
 import { gapFeatures, placeOf, type Token, tokensOf } from './features.ts';
 import { isStructure, scorer } from './learned.ts';
 import { namesOrgan } from './organNames.ts';
-import { isAdjective, isPredicate, isPreposition } from './wordForms.ts';
+import { isAdjective } from './wordForms.ts';
 
 export interface Remark {
   words: readonly string[];
@@ -48,16 +48,12 @@ const ENDS_COUNT = 0.4;
 /** Rather a comma than a sentence torn in two. */
 const RATHER = 0.8;
 
-/** «Печень:» in a line of its own */
-const HEADING = /^[^\n:]*:(?=\n|$)/;
-
 /** A line is what was said in one breath. Full stops end remarks, and so do headings. */
 function wordsSaid(said: string): SaidWord[] {
   const tokens = tokensOf(said);
   return tokens.map((token, i) => {
     const between = said.slice(tokens[i - 1]?.end ?? 0, token.start);
-    const isHeading = (!i || between.includes('\n')) && HEADING.test(said.slice(token.start));
-    const begins = isHeading || /[.!?;](?=\s)|:\n|\n\n/.test(between);
+    const begins = /[.!?;](?=\s)|:\n|\n\n/.test(between);
     return { ...token, begins, isJoined: i > 0 && /^-?$/.test(between), paused: begins || between.includes('\n') };
   });
 }
@@ -82,15 +78,12 @@ function habitOf(tokens: readonly SaidWord[], parts: readonly Part[]): Habit {
 }
 
 /** «Кожа соски · лимфоузлы не изменены» says nothing of the first by itself. Before a breath one name may be a heading. */
-function saysNothingYet(words: readonly string[], next: string, isBreath: boolean): boolean {
+function saysNothingYet(words: readonly string[], isBreath: boolean): boolean {
   // «Печень, поджелудочная», but «ось прямая» may be over.
   const isName = (word: string) =>
     isBreath ? namesOrgan(word) && !isAdjective(word) : namesOrgan(word) || isStructure(word);
   const isListed = (word: string) => isName(word) || isAdjective(word) || word === 'и';
   const names = words.filter((word, i) => isName(word) && (!isAdjective(word) || i === words.length - 1));
-  // «Печень и селезёнка · ферритин», «желудок и кишечник · сигмовидная кишка без дивертикулов»
-  const isOver = ![isListed, isPredicate, isPreposition].some((goesOn) => goesOn(next));
-  if (isOver) return false;
   return names.length > Number(isBreath) && isName(words.at(-1)!) && words.every(isListed);
 }
 
@@ -98,7 +91,9 @@ const OBLIQUE = '(?!немного)[а-я]+(?:[ое][мй]|[ое]го|[ыи]х|[
 const NOUN = '(?:[а-я]+(?:[еу]|ии|[ая]х|[ао]сти|[ое][мй]|ью|[ая]ми)|(?<=го )[а-я]+[ая])';
 const PLACE = `(?:во?|на|при|под|над|между|со?|у|от|вдоль|вокруг) (?:${OBLIQUE} )*${NOUN}`;
 /** «… сдавливает корешок · в латеральном кармане», but not «в правой почке киста»: these words can't be what a remark speaks of. */
-const ONLY_WHERE = new RegExp(`^(?:(?:и )?${PLACE}(?: [а-я]+ции)?(?:(?: ${OBLIQUE})+ [а-я]+(?:[аяыи]|гких))?(?: |$))+$`);
+const ONLY_WHERE = new RegExp(
+  `^(?:(?:и )?${PLACE}(?: [а-я]+ции)?(?:(?: ${OBLIQUE})+ [а-я]+(?:[аяыи]|гких))?(?: |$))+$`,
+);
 
 type Apart = (before: readonly string[], behind: readonly string[]) => number;
 /** So much of what tells that two stretches of words speak of different things tells that a remark begins between them. */
@@ -132,8 +127,7 @@ export function* remarksIn(said: string, apart: Apart = () => 0): Steps<Remark[]
     else parts.push({ ...part });
     const { from, to } = parts.at(-1)!;
     isBegun =
-      saysNothingYet(words.slice(from, to), words[to] ?? '', tokens[to]?.paused ?? true) ||
-      (isOnlyWhere(part) && behind <= before);
+      saysNothingYet(words.slice(from, to), tokens[to]?.paused ?? true) || (isOnlyWhere(part) && behind <= before);
   }
   return parts.map(({ from, to }) => {
     const first = tokens[from]!;

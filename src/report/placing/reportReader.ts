@@ -110,8 +110,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     if (OTHERWISE.test(text) && !AS_BEFORE.test(text) && !words.some(isThing))
       return { subject: last?.subject ?? -1, to: WHOLE_STUDY };
     const told = plainWords(text.replace(COMPARED, ''));
-    const isCompared = COMPARED.test(text) && told.some((word) => isFinding(word) || isStructure(word));
-    const shares = sharesFor(isCompared ? told : words, last);
+    const shares = sharesFor(told.length ? told : words, last);
     const subject = shares.indexOf(Math.max(...shares));
     // In one sentence with a level the canal and the roots are those of that level, and so is what was found in one breath.
     const isGoingOn = isClause ? POSSIBLE : isSameBreath && !saysNormal(text) ? LIKELY : 1;
@@ -157,13 +156,14 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     // «Показания вывих надколенника» tells of no kneecap.
     if (named.isTitle && !sections[named.to]!.x && !plainWords(named.name).some(isSubject))
       return { to: named.to, rest, isSure: true };
+    if (!named.isTitle) return undefined;
+    if (/^\s*[:\n]/.test(rest)) {
+      const isThing = (word: string) => isFinding(word) || isSaidAbsent(word);
+      const isApart = rest.startsWith(':') || isThing(next.find((word) => isPredicate(word) || isThing(word)) ?? '');
+      return { to: named.to, rest: isApart ? rest : said };
+    }
     // «Печень селезёнка обычные» is a list.
-    const isList = namedIn(rest).some((at) => at !== named.to);
-    if (!/^\s*[:\n]/.test(rest) && named.isTitle && !isList && standsAlone(next)) return { to: named.to, rest };
-    if (!named.isTitle || !/^\s*[:\n]/.test(rest)) return undefined;
-    const isThing = (word: string) => isFinding(word) || isSaidAbsent(word);
-    const isApart = rest.startsWith(':') || isThing(next.find((word) => isPredicate(word) || isThing(word)) ?? '');
-    return { to: named.to, rest: isApart ? rest : said };
+    return standsAlone(next) && !namedIn(rest).some((at) => at !== named.to) ? { to: named.to, rest } : undefined;
   }
 
   /** How surely two stretches of words speak of different things. */
