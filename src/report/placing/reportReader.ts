@@ -10,7 +10,7 @@ import { remarksIn, textOf } from './remarks.ts';
 import { isNamedIn, type KnownSection, subjectsOf, UNTOLD, WHOLE_STUDY } from './reportSubjects.ts';
 import { type Before, sharesOf } from './shares.ts';
 import { leavesOutVerb, namesSeveralLevels, pairsIn, spineOf } from './spine.ts';
-import { isAdjective, isOblique, isPredicate, isPreposition, OF_PLACE } from './wordForms.ts';
+import { isPredicate, OF_PLACE } from './wordForms.ts';
 import { plainWords } from './words.ts';
 
 export interface PlacedRemark {
