@@ -87,12 +87,16 @@ function saysNothingYet(words: readonly string[], isBreath: boolean): boolean {
   return names.length > Number(isBreath) && isName(words.at(-1)!) && words.every(isListed);
 }
 
-const OBLIQUE = '(?!немного)[а-я]+(?:[ое][мй]|[ое]го|[ыи]х|[ыи]ми)';
-const NOUN = '(?:[а-я]+(?:[еу]|ии|[ая]х|[ао]сти|[ое][мй]|ью|[ая]ми)|(?<=го )[а-я]+[ая])';
-const PLACE = `(?:во?|на|при|под|над|между|со?|у|от|вдоль|вокруг) (?:${OBLIQUE} )*${NOUN}`;
-/** «… сдавливает корешок · в латеральном кармане», but not «в правой почке киста»: these words can't be what a remark speaks of. */
+const OBLIQUE = '[а-я]+(?:[ое][мй]|[ое]го|[ыи]х|[ыи]ми)';
+/** A noun with its preposition can't be what the remark speaks of: neither «в кармане» nor «с медиального края». */
+const PLACES = [
+  `(?:во?|на|при) (?:${OBLIQUE} )*[а-я]+(?:[еу]|ии|[ая]х|[ао]сти|ком)`,
+  `(?:под|над|между|со?) (?:${OBLIQUE} )*[а-я]+(?:[ое]м|[ое]й|ью|[ая]ми)`,
+  '(?:со?|у|от|вдоль|вокруг) (?:[а-я]+[ое]го )+[а-я]+[ая]',
+].join('|');
+/** «… сдавливает корешок · в латеральном кармане», but not «в правой почке киста» */
 const ONLY_WHERE = new RegExp(
-  `^(?:(?:и )?${PLACE}(?: [а-я]+ции)?(?:(?: ${OBLIQUE})+ [а-я]+(?:[аяыи]|гких))?(?: |$))+$`,
+  `^(?:(?:и )?(?:${PLACES})(?: [а-я]+ции)?(?:(?: (?!немного)${OBLIQUE})+ (?:[а-я]+[аяыи]|легк[а-я]+))?(?: |$))+$`,
 );
 
 type Apart = (before: readonly string[], behind: readonly string[]) => number;
@@ -127,7 +131,8 @@ export function* remarksIn(said: string, apart: Apart = () => 0): Steps<Remark[]
     else parts.push({ ...part });
     const { from, to } = parts.at(-1)!;
     isBegun =
-      saysNothingYet(words.slice(from, to), tokens[to]?.paused ?? true) || (isOnlyWhere(part) && behind <= before);
+      (!tokens[to]?.begins && saysNothingYet(words.slice(from, to), tokens[to]?.paused ?? true)) ||
+      (isOnlyWhere(part) && behind <= before);
   }
   return parts.map(({ from, to }) => {
     const first = tokens[from]!;

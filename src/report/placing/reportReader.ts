@@ -206,7 +206,8 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       const goesOn = last !== undefined && leavesOutVerb(words, text, last.words);
       const isHeld = goesOn || named?.isSure || (last && isHeldBy(last, text));
       const place = isHeld ? last! : placed(words, text, last, segment, isClause, !isAfterBreath);
-      const isOfOthers = REST.test(text) && !pairsIn(text).length && (words.some(namesOrgan) || namesSeveralLevels(text));
+      const isOfOthers =
+        REST.test(text) && !pairsIn(text).length && (words.some(namesOrgan) || namesSeveralLevels(text));
       const isRest = !isHeld && isOfOthers && !AS_BEFORE.test(text) && saysNormal(text);
       const { subject, to } = isRest ? placeOfRest(words, text, segment, remarks) : place;
       last = { to, words, subject };

@@ -15,7 +15,7 @@ const SAME_LEVEL = /на этом(?: же)? уровне|(?<![а-яё])(?:зде
 
 /** «Верхние два сегмента», «на других уровнях», «остальные диски», «выше диски» */
 const SEVERAL =
-  /(?:(?:верхн|нижн|остальн|проч|друг|(?:выше|ниже)лежащ)[иы][ехм]|выше|ниже|всех) (?:[а-яё]+ )?(?:диск|сегмент|уровн)/i;
+  /(?:(?:верхн|нижн|остальн|проч|друг|(?:выше|ниже)лежащ)[иы][ехм]|выше|ниже|всех) (?:[а-яё]+ )?(?:диск|сегмент|уровн)[а-яё]/i;
 export const namesSeveralLevels = (text: string): boolean => SEVERAL.test(text);
 
 /** The segments of the spine that a text names. */
@@ -26,7 +26,8 @@ export function leavesOutVerb(words: readonly string[], text: string, last: read
   const value = words.findIndex((word) => /^\d/.test(word));
   const isSaidAgain = (word: string) => word.length < 4 || last.includes(word);
   // «Протрузия L5-S1 3 мм» needs none.
-  const needsVerb = !words.some((word) => isPredicate(word) || isFinding(word));
+  const says = (word: string) => isPredicate(word) || isFinding(word);
+  const needsVerb = last.some(says) && !words.some(says);
   return needsVerb && value > 0 && pairsIn(text).length > 0 && words.slice(0, value).every(isSaidAgain);
 }
 
