@@ -167,18 +167,17 @@ test('by sections, what no section suits waits with its size, and a correction w
   expect(await viewer.page.$eval('.rep-raw', ({ textContent }) => textContent)).toBe('миома матки 4 см');
 });
 
-test('in each window named words change what was dictated, and undo brings it back', async () => {
+test('in each window an order takes back the phrase that was said last, and changes no words of others', async () => {
   const viewer = await openReport();
   const say = (...said: string[]) => viewer.run(({ Report }, phrases) => phrases.forEach(Report.heard), said);
   const raw = () => viewer.page.$eval('.rep-raw', ({ textContent }) => textContent);
-  await say('печень киста 8 мм', 'почки камень 5 мм', 'замени 8 на 9', 'сотри про камень');
-  expect(await raw()).toBe('печень киста 9 мм');
+  const orders = ['замени 8 на 9', 'сотри кисту', 'сотри слово камень', 'сотри камень'];
+  await say('печень киста 8 мм', 'почки камень 5 мм', ...orders);
+  expect(await raw()).toBe('печень киста 8 мм');
   await say('очисти раздел');
   expect(await raw()).toBe('');
 
   await switchToDetailed(viewer);
-  await say('печень киста 8 мм', 'почки камень 5 мм', 'замени 8 на 9', 'сотри про камень');
-  expect(await viewer.run(({ Report }) => Report.text())).toBe('Печень: Киста 9 мм.');
-  await say('отмени');
-  expect(await viewer.run(({ Report }) => Report.text())).toBe('Печень: Киста 9 мм.\nПочки: Камень 5 мм.');
+  await say('печень киста 8 мм', 'почки камень 5 мм', ...orders);
+  expect(await viewer.run(({ Report }) => Report.text())).toBe('Печень: Киста 8 мм.');
 });

@@ -16,14 +16,12 @@ import { isNamedIn } from '../placing/reportSubjects.ts';
 import { isAdjective, isPredicate } from '../placing/wordForms.ts';
 import { commandOf, inside, type Meaning, ordersIn, type VoiceCommand, withoutTalk, wordsIn } from './orders.ts';
 import { autoNamed, cleanPhrase, fixWords, norm, sectionNamed } from './phrases.ts';
-import { exchanging, type Reword, without, withoutLastWord } from './rewording.ts';
 
 /** `said` by itself is not understood. */
 export interface Order {
   said: string;
   command?: VoiceCommand;
   autotext?: Autotext;
-  reword?: Reword;
   /** The words before an inserted size. */
   of?: string;
 }
@@ -98,15 +96,20 @@ function measured({ order, said, rest }: SaidOrder, { before }: Around): Cut {
   return { heard: [isLast ? size : { ...size, of: `размер ${of}` }], taken: rest.indexOf(of) + of.length };
 }
 
-/** What is taken back, or why it is: «сотри кисту», «удали это, сосуд», but not «отмена гормонов». */
-function takenBack({ order, rest }: SaidOrder, { before }: Around): Cut | undefined {
-  const words = wordsIn(rest).filter(({ means }) => !means);
+/**
+ * What is taken back, or why it is: «сотри кисту», «удали это, сосуд», but not «отмена гормонов». Only a whole phrase can be
+ * taken back, and only the last one.
+ */
+function takenBack({ order, said, rest }: SaidOrder, { before }: Around): Cut | undefined {
+  const named = wordsIn(rest).flatMap(({ means, start, end }) => (means ? [] : low(rest.slice(start, end))));
   const verb = wordsIn(order).at(-1)!.means;
-  const isNamed =
-    words.length > 0 && (/^ (?:фразу )?про /.test(rest) || /takeBack/.test(verb) || /^\S+ слово$/i.test(order));
-  const reword = without(asWritten(rest.trim()));
-  if (isNamed && verb === 'takeBack' && !reword([lastOf(before, /\n/)])) return undefined;
-  if (isNamed) return { heard: [{ reword, said: order + rest }], taken: rest.length };
+  if (named.length && (/^ (?:фразу )?про /.test(rest) || /takeBack|size|part/.test(verb))) {
+    const [last = '', another] = remarksOf(lastOf(said.trim() || before, /\n|[.!?]\s/));
+    const isToldIn = (word: string) => !isAdjective(word) && dWords(last).some((one) => isFormOf(one, word));
+    const isLast = /takeBack/.test(verb) && !another && named.every(isToldIn);
+    if (verb === 'takeBack' && !isLast) return undefined;
+    return { heard: [{ ...(isLast && { command: 'undo' }), said: order + rest }], taken: rest.length };
+  }
   const isShort = dWords(rest).length < 3 && !/\d/.test(rest) && !isAdjective(dWords(rest).at(-1) ?? '');
   const isReason = (isShort || / я /.test(rest) || !tellsOfImages(rest)) && !ordersIn(wordsIn(rest)).length;
   return { heard: [{ command: 'undo', said: order }], taken: isReason ? rest.length : 0 };
@@ -129,6 +132,8 @@ function cutFor(one: SaidOrder, around: Around): Cut | undefined {
     return { heard: [{ words: `${section.t}:` }, ...heard], taken: rest.length };
   if (means === 'size') return measured(one, around);
   if (means === 'undo') return takenBack(one, around);
+  // «Сотри слово левый»
+  if (means === 'edit') return { heard, taken: dWords(rest).length < 3 ? rest.length : 0 };
   // A new paragraph within a breath only ends the sentence before.
   if (means === 'line') return { heard: [{ words: 'абзац' }] };
   // «На раздел назад», «другой раздел»
@@ -143,7 +148,7 @@ function cutFor(one: SaidOrder, around: Around): Cut | undefined {
 function wordsOf(piece: string, isWhole: boolean, next?: string): Heard[] {
   // «Ой, это сосуд, сотри» takes back what was said before, and «плевра по шаблону» keeps what stands there.
   const isReason = takesBack(piece) || !tellsOfImages(piece) || wordsIn(withoutTalk(piece))[0]?.means === 'stop';
-  if ((next === 'undo' || (next === 'reword' && !/\d/.test(piece))) && isReason) return [];
+  if (next === 'undo' && isReason) return [];
   if (next === 'keep' && !tellsOfFinding(piece)) return [];
   if (!isWhole && wordsIn(piece).every(({ means }) => /talk|not|link|last|rest|onward|stop/.test(means))) return [];
   // «Мне звонят»: no report speaks of the doctor.
@@ -185,11 +190,7 @@ function wholeCommand(phrase: string, before: string): Heard | undefined {
   const last = dWords(lastOf(before, /\n/));
   const awaitsMore = isAdjective(last.at(-1) ?? '') || (last.length > 0 && last.every(isPlace));
   if (command && awaitsMore && /^(?:размер|норма|короче)$/.test(normal)) return { words: phrase };
-  if (command === 'undo' && /последн\S+ слово$/.test(normal)) return { reword: withoutLastWord, said: phrase };
-  const isExchange = command === 'edit' || command === 'spleen';
-  return (
-    command && { command, said: phrase, ...(isExchange && { reword: exchanging(asWritten(withoutTalk(phrase))) }) }
-  );
+  return command && { command, said: phrase };
 }
 
 /** The parts of one breath in the order in which they were said. */
@@ -212,8 +213,7 @@ export function heardIn(said: string, around: Around): Heard[] {
     // An order may have taken the words behind it.
     const cut = start < from || (means === 'stop' && isOfFeet) ? undefined : cutFor(order, around);
     if (!cut) continue;
-    const next = cut.heard.some((one) => 'said' in one && one.reword) ? 'reword' : means;
-    parts.push(...wordsOf(phrase.slice(from, start), false, next), ...cut.heard);
+    parts.push(...wordsOf(phrase.slice(from, start), false, means), ...cut.heard);
     from = end + (cut.taken ?? 0);
   }
   return [...parts, ...wordsOf(phrase.slice(from), !from && !parts.length)];

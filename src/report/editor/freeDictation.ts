@@ -3,7 +3,6 @@ import { change, send } from '../document/changes.ts';
 import { contentOf } from '../document/schema.ts';
 import { ui } from '../elements/elements.ts';
 import { appendPhrase } from './phrases.ts';
-import type { Reword } from './rewording.ts';
 import type { Slot } from './slot.ts';
 import { panel, shownReport } from './state.ts';
 
@@ -20,12 +19,11 @@ function setRaw(raw: string): void {
 
 export const addPhrase = (phrase: string): void => setRaw(appendPhrase(shownReport()!.raw, phrase));
 
-/** Changes what was dictated. False where a draft was made of it already. */
-export function rewordDictation(reword: Reword): boolean {
+/** Leaves out some of the phrases. False where a draft was made of them already. */
+export function keepLines(isKept: (line: string, at: number) => boolean): boolean {
   const { raw, asm } = shownReport()!;
-  const lines = asm ? undefined : reword(raw.split('\n'));
-  if (lines) setRaw(lines.join('\n'));
-  return lines !== undefined;
+  if (!asm) setRaw(raw.split('\n').filter(isKept).join('\n'));
+  return !asm;
 }
 
 /** A measured number, on the line of the last phrase. */

@@ -31,6 +31,7 @@ const ROLES = Object.entries({
   stop: 'стоп',
   section: 'сегмент|раздела',
   part: 'отдел|орган|зона|структура|область',
+  word: 'слово|число',
   onward: 'дальше|далее|теперь',
   next: 'следующ(?:ий|ее|ая|ему|его|ую)|очередной',
   back: 'назад|обратно',
@@ -39,7 +40,7 @@ const ROLES = Object.entries({
   size: 'размер[ыа]?|измерени[ея]|замер',
   measure: 'угол|диаметр|расстояние|(?:длин|ширин|толщин|высот)[ау]',
   rest: 'все|текст|остальн(?:ое|ом|ые|ому|ых)',
-  last: 'последн[а-я]+|предыдущ(?:ее|ую)|эт(?:о|у|от|ом)|его|ее|лишнее|слово|число|фраз[уы]|предложение|вставку|дв(?:а|е|ух)|то',
+  last: 'последн[а-я]+|предыдущ(?:ее|ую)|эт(?:о|у|от|ом)|его|ее|лишнее|фраз[уы]|предложение|вставку|дв(?:а|е|ух)|то',
   without: 'без',
   not: 'нет|не|неверно|неправильно|надо',
   link: 'по|как|в|во|на|из|к|ко|вперед|ниже',
@@ -51,6 +52,7 @@ const ROLES = Object.entries({
 /** What the words of an order ask for together, in whatever order they are said. The first that fits counts. */
 const MEANINGS = [
   ['keep', /leave/],
+  ['edit', /takeBack/, /word/],
   ['size', /insert/, /size|measure/],
   ['undo', /takeBack/, /line/],
   ['line', /line/],
@@ -83,7 +85,7 @@ const MEANINGS = [
   ['stop', /end/],
 ] as const;
 
-/** What is said to the assistant, and what nothing can do yet: «замени окклюзия на стеноз». */
+/** What is said to the assistant, and what nothing does: «замени окклюзия на стеноз». */
 const PHRASES = {
   settle: 'вставь в описание|вставить в описание|в описание|в обычный текст',
   close: '(?:закрой|закрыть|убери|убрать) помощника?',
