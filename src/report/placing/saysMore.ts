@@ -26,7 +26,13 @@ export function saysMore(turn: string, remark: readonly Word[], said: readonly W
   // «Корешков внутри нет, корешки утолщены»
   const isNew = next.kind === 'other' && isStructure(next.text);
   const mayDeny = /^(?:[^а-яё]|ну|так)*нет(?![а-яё])(?!.*(?:наоборот|пиш))/i.test(turn) && !isSaidAgain(remark, said);
+  // «Движения перегородки нет · правый желудочек 148 мл»
+  const isOver =
+    /нет[^а-яё\n]*\n/i.test(turn) &&
+    /^[а-я]{3,}(?:[аяыи]|[ое]в|ей)$/.test(remark.at(-1)!.text) &&
+    remark.at(-1)!.kind === 'other' &&
+    /(?:[ыи]й|[ая]я|[ое]е|[ыи]е)$/.test(next.text);
   // «Эрозия плато · нет эрозии»
   const isSameAbsent = remark.some((word) => isName(word) && isSame(next, word) && next.text !== word.text);
-  return mayDeny && (isGenitive || isNew || isSameAbsent || [...remark, next].some(isAbsent));
+  return mayDeny && (isGenitive || isNew || isOver || isSameAbsent || [...remark, next].some(isAbsent));
 }
