@@ -119,7 +119,12 @@ export function* applyingCorrections(said: string): Steps<Applied> {
     const from = text.lastIndexOf(' ', turn.index - NEAR) + 1;
     const end = turn.index + turn[0].length;
     const [told, after] = [text.slice(from, turn.index), text.slice(end, end + NEAR)];
-    const found = withValue(told, after) ?? corrected(told, turn, after) ?? correctedByBreath(told, turn, after);
+    // «Не 15, а 16» names the value that changes.
+    const isNamed = turn.groups!.named !== undefined && !told.endsWith(turn.groups!.named);
+    const found =
+      (isNamed ? undefined : withValue(told, after)) ??
+      corrected(told, turn, after) ??
+      correctedByBreath(told, turn, after);
     // «Камней нет, ой, справа»: the next word may turn back, too.
     next = found ? from : turn.index + /^[^а-яё]*[а-яё]+/i.exec(turn[0])![0].length;
     if (!found) continue;
