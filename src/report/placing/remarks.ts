@@ -4,9 +4,9 @@ import { inOneGo, type Steps } from '../../base/yielding.ts';
 import { withCommas } from './commas.ts';
 import { cutIntoRemarks, type Gap, type Part } from './cuts.ts';
 import { gapFeatures, placeOf, type Token, tokensOf } from './features.ts';
-import { isStructure, scorer } from './learned.ts';
+import { isFinding, isStructure, scorer } from './learned.ts';
 import { namesOrgan } from './organNames.ts';
-import { isAdjective } from './wordForms.ts';
+import { isAdjective, isPredicate, isPreposition } from './wordForms.ts';
 
 export interface Remark {
   words: readonly string[];
@@ -78,13 +78,14 @@ function habitOf(tokens: readonly SaidWord[], parts: readonly Part[]): Habit {
 }
 
 /** «Кожа соски · лимфоузлы не изменены» says nothing of the first by itself. Before a breath one name may be a heading. */
-function saysNothingYet(words: readonly string[], isBreath: boolean): boolean {
+function saysNothingYet(words: readonly string[], next: string, isBreath: boolean): boolean {
   // «Печень, поджелудочная», but «ось прямая» may be over.
   const isName = (word: string) =>
     isBreath ? namesOrgan(word) && !isAdjective(word) : namesOrgan(word) || isStructure(word);
   const isListed = (word: string) => isName(word) || isAdjective(word) || word === 'и';
-  const names = words.filter((word, i) => isName(word) && (!isAdjective(word) || i === words.length - 1));
-  return names.length > Number(isBreath) && isName(words.at(-1)!) && words.every(isListed);
+  // «Печень и селезёнка · ферритин»
+  if (![isListed, isPredicate, isPreposition, isFinding].some((goesOn) => goesOn(next))) return false;
+  return words.filter(isName).length > Number(isBreath) && isName(words.at(-1)!) && words.every(isListed);
 }
 
 const OBLIQUE = '[а-я]+(?:[ое][мй]|[ое]го|[ыи]х|[ыи]ми)';
@@ -131,7 +132,7 @@ export function* remarksIn(said: string, apart: Apart = () => 0): Steps<Remark[]
     else parts.push({ ...part });
     const { from, to } = parts.at(-1)!;
     isBegun =
-      (!tokens[to]?.begins && saysNothingYet(words.slice(from, to), tokens[to]?.paused ?? true)) ||
+      saysNothingYet(words.slice(from, to), words[to] ?? '', tokens[to]?.paused ?? true) ||
       (isOnlyWhere(part) && behind <= before);
   }
   return parts.map(({ from, to }) => {

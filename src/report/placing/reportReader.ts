@@ -19,12 +19,13 @@ export interface PlacedRemark {
   to: number;
 }
 
+/** What something may be said of. */
+const isThing = (word: string): boolean => isFinding(word) || (isStructure(word) && isNoun(word));
+
 /** Behind a section's name: «стенка 3 мм», «слева киста» and «в верхней трети киста», but neither «увеличена» nor «в норме» */
 function standsAlone(words: readonly string[]): boolean {
   const first = words.find((word) => !/^(?:справа|слева)$/.test(word)) ?? '';
-  const isAdverb = /[^и]о$/.test(first);
-  const isThing = !isAdverb && (isFinding(first) || (isStructure(first) && isNoun(first)));
-  if (isThing || /^(?:прав|лев)(?:ый|ая|ое)$/.test(first)) return true;
+  if ((!/[^и]о$/.test(first) && isThing(first)) || /^(?:прав|лев)(?:ый|ая|ое)$/.test(first)) return true;
   return OF_PLACE.test(first) && isFinding(words.find((word) => isFinding(word) || isPredicate(word)) ?? '');
 }
 
@@ -32,18 +33,6 @@ function standsAlone(words: readonly string[]): boolean {
 interface Context {
   to: number;
   segment?: string;
-}
-
-export interface ReportReader {
-  read(said: string, before?: Context): PlacedRemark[];
-  /** The same, for a long dictation. */
-  reading(said: string, before?: Context): Steps<PlacedRemark[]>;
-  /** How probable each section is for a remark, the best first. */
-  suits(remark: string, before?: Context): { to: number; share: number }[];
-  /** The sections that a sentence names, or of whose vertebrae it speaks. */
-  namedIn(sentence: string): readonly number[];
-  /** For each section the pair of vertebrae that it describes. */
-  segments: readonly string[];
 }
 
 /** «По сравнению с МРТ от 3 июня 2024 года миома выросла» speaks of the uterus. */
@@ -72,10 +61,10 @@ interface Last extends Before {
   isName?: boolean;
 }
 
-export function reportReader(sections: readonly KnownSection[]): ReportReader {
+export function reportReader(sections: readonly KnownSection[]) {
   const { subjects, discs } = subjectsOf(sections);
   const { segments, sectionOf } = spineOf(sections, discs);
-  const sharesFor = sharesOf(subjects);
+  const sharesFor = sharesOf(subjects.map(({ title }) => title));
   const names = sections
     .flatMap(({ t, aliases = [] }, to) =>
       [t, ...aliases].map((name) => ({ name: dPlain(name), to, isTitle: name === t })),
@@ -88,6 +77,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
   const beforeIn = (before?: Context): Last | undefined =>
     before && { to: before.to, words: [], subject: subjectOf(before) };
 
+  /** How probable each section is for a remark, the best first. */
   function suits(remark: string, before?: Context) {
     const shares = new Map<number, number>();
     sharesFor(plainWords(remark), beforeIn(before)).forEach((share, s) => {
@@ -106,8 +96,8 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     isClause: boolean,
     isSameBreath = false,
   ) {
-    const isThing = (word: string) => isFinding(word) || namesOrgan(word) || (isStructure(word) && isNoun(word));
-    if (OTHERWISE.test(text) && !AS_BEFORE.test(text) && !words.some(isThing))
+    const namesThing = words.some((word) => isThing(word) || namesOrgan(word));
+    if (OTHERWISE.test(text) && !AS_BEFORE.test(text) && !namesThing)
       return { subject: last?.subject ?? -1, to: WHOLE_STUDY };
     const told = plainWords(text.replace(COMPARED, ''));
     const shares = sharesFor(told.length ? told : words, last);
@@ -118,12 +108,13 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     if (last && segments[last.to] && !pairsIn(text).length && isOfLevel) return last;
     const ofSame = shares.reduce((sum, share, s) => (subjects[s]!.to === subjects[subject]!.to ? sum + share : sum), 0);
     // «Желудочек 6 мм · норма для возраста»
-    if (subjects[subject]!.to === WHOLE_STUDY && last && ofSame < SURELY && !words.some(isThing)) return last;
+    if (subjects[subject]!.to === WHOLE_STUDY && last && ofSame < SURELY && !namesThing) return last;
     const isTold = ofSame > PROBABLE || saysNormal(text);
     const to = isTold ? sectionOf(subjects[subject]!.to, text, segment) : UNTOLD;
     return { subject: segments[to] ? subjectOf({ to }) : subject, to };
   }
 
+  /** The sections that a sentence names, or of whose vertebrae it speaks. */
   const namedIn = memoizeByText((sentence) => {
     const levels = pairsIn(sentence);
     const isNamed = (at: number) =>
@@ -134,9 +125,6 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
   /** What follows a section's name stands there, unless it names another. Conclusions resemble no description. */
   const isHeldBy = ({ to, isName }: Last, text: string): boolean =>
     sections[to]?.k === 'concl' || (isName === true && !namedIn(text).some((at) => at !== to));
-
-  /** «Показания» names nothing that is there or not. */
-  const isSubject = (word: string): boolean => isStructure(word) || isFinding(word);
 
   /**
    * «Надпочечники · узел 12 мм», «Надпочечники: не изменены» and «Показания кашель» turn to them. «Надпочечники утолщены» keeps
@@ -153,13 +141,14 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       const isHeading = named.isTitle || isStructure(named.name.split(' ').at(-1)!);
       return isHeading && /[:.\n]|^$/.test(rest) ? { to: named.to, rest } : undefined;
     }
-    // «Показания вывих надколенника» tells of no kneecap.
-    if (named.isTitle && !sections[named.to]!.x && !plainWords(named.name).some(isSubject))
-      return { to: named.to, rest, isSure: true };
     if (!named.isTitle) return undefined;
+    // «Показания вывих надколенника» tells of no kneecap: its name is neither of a structure nor of a finding.
+    const isSure =
+      !sections[named.to]!.x && !plainWords(named.name).some((word) => isStructure(word) || isFinding(word));
+    if (isSure) return { to: named.to, rest, isSure };
     if (/^\s*[:\n]/.test(rest)) {
-      const isThing = (word: string) => isFinding(word) || isSaidAbsent(word);
-      const isApart = rest.startsWith(':') || isThing(next.find((word) => isPredicate(word) || isThing(word)) ?? '');
+      const isSaid = (word: string) => isFinding(word) || isSaidAbsent(word);
+      const isApart = rest.startsWith(':') || isSaid(next.find((word) => isPredicate(word) || isSaid(word)) ?? '');
       return { to: named.to, rest: isApart ? rest : said };
     }
     // «Печень селезёнка обычные» is a list.
@@ -222,13 +211,14 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     return remarks;
   }
 
-  return { read: (said, before) => inOneGo(reading(said, before)), reading, suits, namedIn, segments };
+  const read = (said: string, before?: Context): PlacedRemark[] => inOneGo(reading(said, before));
+  return { read, reading, suits, namedIn, segments };
 }
 
-let latest: { key: string; reader: ReportReader } | undefined;
+let latest: { key: string; reader: ReturnType<typeof reportReader> } | undefined;
 
 /** The reader of a report, made anew only for other sections. */
-export function readerOf(sections: readonly KnownSection[]): ReportReader {
+export function readerOf(sections: readonly KnownSection[]) {
   const key = JSON.stringify(sections.map(({ t, k, aliases, x }) => [t, k, aliases, x]));
   if (latest?.key !== key) latest = { key, reader: reportReader(sections) };
   return latest.reader;

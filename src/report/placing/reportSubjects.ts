@@ -5,7 +5,7 @@ import { low } from '../../base/wordEdges.ts';
 import { distinct, sentencesOf } from '../language/forms.ts';
 import templates from '../templates/templates.json';
 import { titles } from './learned.ts';
-import { type Subject, sharesOf } from './shares.ts';
+import { sharesOf } from './shares.ts';
 import { plainOfTemplate, SEGMENT, titleKey } from './titles.ts';
 import { isPreposition } from './wordForms.ts';
 import { plainWords } from './words.ts';
@@ -55,10 +55,6 @@ export function isNamedIn({ t, aliases = [] }: SectionHeading, text: string): bo
   return names.some((name) => holds(said, name) || (OF_ALL.test(low(text)) && holds(said, name.slice(-1))));
 }
 
-export interface ReportSubject extends Subject {
-  to: number;
-}
-
 /** The titles of each ready template's sections, by all their names: «Мышцы» may be «Глазодвигательные мышцы». */
 const STUDIES = (templates as ReportTemplate[]).map(({ sections }) => {
   const described = sections.filter(({ k }) => !k);
@@ -96,14 +92,14 @@ function titlesOf(sections: readonly KnownSection[]) {
 /** So probable a title has to be for a section with an unknown name. */
 const PROBABLE = 0.1;
 /** What stands in a section for all tells of no single one. */
-const SINGLE = titles.flatMap((name, title) => (name === ALL ? [] : { title }));
+const SINGLE = titles.flatMap((name, title) => (name === ALL ? [] : title));
 const sharesOfSingle = sharesOf(SINGLE);
 
 /** How probable each title is for the name of a section, or for a sentence of its ready text. */
 function sharesFor({ t, aliases = [], x = '' }: KnownSection): ReadonlyMap<number, number> {
   const texts = [...t.split(' и '), ...aliases, ...sentencesOf(plainOfTemplate(x))];
   const shares = texts.map((text) => sharesOfSingle(plainWords(text)));
-  return new Map(SINGLE.map(({ title }, i) => [title, Math.max(...shares.map((share) => share[i]!))]));
+  return new Map(SINGLE.map((title, i) => [title, Math.max(...shares.map((share) => share[i]!))]));
 }
 
 /** Which titles tell of each section of a report, and which section tells of its discs. */
@@ -111,7 +107,7 @@ export function subjectsOf(sections: readonly KnownSection[]) {
   const { own, lacking } = titlesOf(sections);
   const sectionOf = (title: string): number => own.indexOf(own.includes(title) ? title : (INSTEAD.get(title) ?? '-'));
   const unknown = sections.map((section, at) => (section.k || own[at] !== undefined ? undefined : sharesFor(section)));
-  const subjects = titles.flatMap((name, title): ReportSubject[] => {
+  const subjects = titles.flatMap((name, title): { title: number; to: number }[] => {
     if (name === STUDY) return [{ title, to: WHOLE_STUDY }];
     const to = sectionOf(name);
     if (to >= 0 || [OTHERS, NAME, ADVICE].includes(name)) return [{ title, to }];
