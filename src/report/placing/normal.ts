@@ -2,7 +2,7 @@
 /** Whether a remark says only that things are normal or absent. */
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import { takesBack } from '../language/corrections.ts';
-import { clausesOf, sentencesOf } from '../language/forms.ts';
+import { sentencesOf } from '../language/forms.ts';
 import { withCommas } from './commas.ts';
 import { placeOf, qualityFeatures } from './features.ts';
 import { isFinding, scorer } from './learned.ts';
@@ -20,12 +20,15 @@ const SURELY = -4;
 /** For parts of sentences, which may lack what they speak of. */
 export const resemblesFinding = (text: string): boolean => scoreOf(text) < SURELY;
 
+/** Not in «протрузии L4-L5, L5-S1 не выявлены» */
+const CLAUSE_END = /,(?!\d| ?(?:th|[clst])\d)/i;
+
 /** «Печень не увеличена, контуры неровные» is not normal. */
 export const saysNormal = memoizeByText((text): boolean =>
   sentencesOf(text).every((sentence) => {
     const said = sentence.replace(/[.!?;\s]+$/, '');
     // «Нет, справа 3 см» denies nothing.
-    return !takesBack(said) && scoreOf(said) > CERTAIN && !clausesOf(withCommas(said)).some(resemblesFinding);
+    return !takesBack(said) && scoreOf(said) > CERTAIN && !withCommas(said).split(CLAUSE_END).some(resemblesFinding);
   }),
 );
 
