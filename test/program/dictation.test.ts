@@ -167,6 +167,24 @@ test('by sections, what no section suits waits with its size, and a correction w
   expect(await viewer.page.$eval('.rep-raw', ({ textContent }) => textContent)).toBe('миома матки 4 см');
 });
 
+test('by sections, a new paragraph ends the sentence, and a correction is told once', async () => {
+  const viewer = await openReport();
+  await switchToDetailed(viewer);
+  const told = (phrase: string) =>
+    viewer.run(({ Report }, said) => {
+      const status = document.querySelector('#status')!;
+      status.classList.remove('st-new');
+      Report.heard(said);
+      return status.classList.contains('st-new') && status.textContent;
+    }, phrase);
+  await told('печень гемангиома абзац');
+  expect(await told('в третьем сегменте киста 9 мм нет 8 мм')).toContain('Учтены ваши поправки');
+  expect(await told('почки обычные')).toBe(false);
+  expect(await viewer.run(({ Report }) => Report.text())).toBe(
+    'Печень: Гемангиома.\nВ третьем сегменте киста 8 мм.\nПочки: Почки обычные.',
+  );
+});
+
 test('in each window an order takes back the phrase that was said last, and changes no words of others', async () => {
   const viewer = await openReport();
   const say = (...said: string[]) => viewer.run(({ Report }, phrases) => phrases.forEach(Report.heard), said);

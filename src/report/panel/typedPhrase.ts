@@ -1,7 +1,7 @@
 /** The line for typed phrases. What was not entered yet belongs to the report that it was typed for. */
 import { setTyping } from '../../kit/unsavedWork.ts';
 import { heard } from '../editor/heard.ts';
-import { commandOf } from '../editor/orders.ts';
+import { isOrder } from '../editor/orders.ts';
 import { norm } from '../editor/phrases.ts';
 import { reportEvents } from '../editor/reportEvents.ts';
 import { publishCurrent } from '../editor/saving.ts';
@@ -43,7 +43,7 @@ export function keepTyped(): void {
   if (!panel.shown) return;
   if (isWaiting()) {
     const phrase = take();
-    if (!commandOf(norm(phrase))) heard(phrase);
+    if (!isOrder(norm(phrase))) heard(phrase);
     return;
   }
   // While a draft is made nothing can be entered; it comes back with its report.
