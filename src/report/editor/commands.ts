@@ -14,7 +14,7 @@ import { isFinding, isNoun, isSaidAbsent, isStructure } from '../placing/learned
 import { remarksOf } from '../placing/remarks.ts';
 import { isAdjective, isPredicate } from '../placing/wordForms.ts';
 import { inside, type Meaning, ordersIn, phraseOrder, type VoiceCommand, withoutTalk, wordsIn } from './orders.ts';
-import { autoNamed, cleanPhrase, fixWords, norm, sectionNamed } from './phrases.ts';
+import { autoNamed, cleanPhrase, fixWords, norm, sectionCalled } from './phrases.ts';
 
 /** `said` by itself is not understood. */
 export interface Order {
@@ -45,58 +45,38 @@ const tellsOfImages = (text: string): boolean =>
   tellsOfFinding(text) || dWords(withoutTalk(text)).some((word) => isPlace(word) || isNoun(word) || isSaidAbsent(word));
 
 /** The words of an order, and those before and behind it in the breath. */
-interface SaidOrder {
-  means: Meaning;
-  order: string;
-  said: string;
-  rest: string;
-}
-/** What is heard in place of an order, and of so many letters behind it. */
-interface Cut {
-  heard: Heard[];
-  taken?: number;
-}
+type SaidOrder = Record<'order' | 'said' | 'rest', string> & { means: Meaning };
+/** What is heard in place of an order, and how many letters behind it belong to that. */
+type Cut = readonly [heard: Heard[], taken?: number];
 
 const lastOf = (text: string, end: RegExp): string => text.split(end).at(-1)!;
 const tellsOf = (text: string, word: string): boolean => dWords(text).some((one) => isFormOf(one, word));
 
-const GOES_TO = /turn|section|onward|next|back|write|wait|talk|link|fresh|here/;
+const GOES_TO = /turn|next|back|write|wait|talk|link|fresh/;
 
-/** What turns to the section that is named by its title, or by words that no other title has: «таз», «задние структуры», «слева». */
-function turnTo(said: string, sections: readonly SectionHeading[]): string | undefined {
+/** What turns to the section that some words name. */
+function turnTo(said: string, sections: readonly SectionHeading[]): string {
   const name = asWritten(inside(said, GOES_TO).trim());
-  const words = norm(name)
-    .replace(/^с(лев|прав)а$/, '$1ый')
-    .split(' ');
-  const titled = sections.filter(({ t }) => words.every((word) => tellsOf(t, word)));
-  const section = sections[sectionNamed(sections, name)] ?? (titled.length === 1 ? titled[0] : undefined);
+  const { t = '', aliases = [] } = sectionCalled(sections, name) ?? {};
   // What comes next is said of the organ that is one of several in its section.
-  const ofSeveral = section?.t.includes(' и ') ? [section.t.split(' ')[0]!] : [];
-  const isOneOfSeveral = [...ofSeveral, ...(section?.aliases ?? [])].some((one) => norm(one) === norm(name));
-  return section && (isOneOfSeveral && norm(section.t) !== norm(name) ? name : `${section.t}:`);
-}
-
-/** Whether a phrase tells by itself that it speaks of another section than what was said before. */
-function leaves(phrase: string, told: string, { sections, sectionOf }: Around): boolean {
-  const here = sectionOf(lastOf(told, /\n|[.!?]\s/));
-  return turnTo(phrase, sections) !== undefined || sectionOf(phrase, here) !== here;
+  const organs = [...aliases, t.includes(' и ') ? t.split(' ')[0]! : ''].map(norm);
+  return t && (organs.includes(norm(name)) && norm(t) !== norm(name) ? name : `${t}:`);
 }
 
 /** Whether «дальше» is a word of the report: «просвет сужен, дальше обычный», but not «печень обычная, дальше почки». */
-function staysHere({ order, said, rest }: SaidOrder, around: Around): boolean {
+function staysHere({ order, said, rest }: SaidOrder, told: string, leaves: boolean): boolean {
   const phrase = asWritten(rest.trim());
   if (!phrase) return /(?:[еи]тся|ид[её]т|ходит| и| не) $/i.test(said);
   if (/^(?:от|до|по|вниз|вверх) /.test(phrase)) return true;
   // «Ну дальше»
   if (/^(?:ну|так|хорошо|ладно) /i.test(said + order) && !withoutTalk(said)) return false;
-  // «Просвет дальше по ходу артерии ровный»
+  // «Просвет дальше развилки ровный»
   if (said && !remarksOf(`${said}дальше ${phrase}`).some((remark) => remark.startsWith('дальше'))) return true;
-  const told = withoutTalk(said).trim() || around.before;
   const subject = dWords(phrase).slice(0, 4).find(isStructure);
   // «Была увеличена · теперь обычная», «назад не смещён»
   if (!subject && /(?:теперь|назад)$/i.test(order)) return true;
   const isToldOf = subject !== undefined && tellsOf(told.split('\n').slice(-3).join(' '), subject);
-  return told !== '' && (isToldOf || !leaves(phrase, told, around)) && wordsIn(phrase)[0]?.means !== 'rest';
+  return told !== '' && (isToldOf || !leaves) && wordsIn(phrase)[0]?.means !== 'rest';
 }
 
 function calledAutotext({ order, rest }: SaidOrder, { autotexts }: Around): Cut {
@@ -104,84 +84,74 @@ function calledAutotext({ order, rest }: SaidOrder, { autotexts }: Around): Cut 
   const unknown = remarksOf(rest)[0] ?? '';
   const names = wordsIn(rest).map((word) => rest.slice(0, word.end));
   const name = names.findLast(autotextIn) ?? rest.slice(0, rest.indexOf(unknown) + unknown.length);
-  return { heard: [{ autotext: autotextIn(name), said: order + name }], taken: name.length };
+  return [[{ autotext: autotextIn(name), said: order + name }], name.length];
 }
 
 /** «Вставь размер кисты» says what was measured, which may not be what was said last. */
 function measured({ order, said, rest }: SaidOrder, { before }: Around): Cut {
-  const size: Order = { command: 'size', said: order };
-  const of = (remarksOf(rest)[0] ?? '').replace(/^после /, '');
-  const [owner = ''] = dWords(of);
-  const isTold = isSaidAbsent(owner) || tellsOf(before, owner);
-  const isOwner = /^(?!с(?:лева|права))[а-яё]+[аяыи]$/.test(of)
-    ? isNoun(owner) || isStructure(owner) || isTold
-    : isTold && !isNoun(owner) && !/ нет| не /.test(of);
-  if (!isOwner || wordsIn(of)[0]!.means) return { heard: [size] };
+  const [, of = '', owner = ''] = /^ (?:после )?((?!с(?:лева|права))([а-яё]+[аяыи])(?: по \S+)?)$/.exec(rest) ?? [];
+  const isKnown = isNoun(owner) || isStructure(owner) || isSaidAbsent(owner) || tellsOf(before, owner);
+  if (!isKnown || wordsIn(owner)[0]?.means) return [[{ command: 'size', said: order }]];
   const isLast = tellsOf(said.trim() || lastOf(before, /\n|[.,!?]\s/), owner);
-  return { heard: [isLast ? size : { ...size, of: `размер ${of}` }], taken: rest.indexOf(of) + of.length };
+  return [[{ command: 'size', said: order, ...(!isLast && { of: `размер ${of}` }) }], rest.length];
 }
 
-/**
- * What is taken back, or why it is: «сотри кисту», «удали это, сосуд», but not «отмена гормонов». Only a whole phrase can be
- * taken back, and only the last one.
- */
+/** What is taken back, the last phrase as a whole, or why: «сотри кисту», «удали это, сосуд», but not «отмена гормонов». */
 function takenBack({ order, said, rest }: SaidOrder, { before }: Around): Cut | undefined {
   const named = wordsIn(rest).flatMap(({ means, start, end }) => (means ? [] : low(rest.slice(start, end))));
   const verb = wordsIn(order).at(-1)!.means;
-  if (named.length && (/^ (?:фразу )?про /.test(rest) || /takeBack|size|part/.test(verb))) {
+  if (named.length && (/^ (?:фразу )?про /.test(rest) || /undo|size|part/.test(verb))) {
     const sentence = lastOf(said.trim() || before, /\n|[.!?]\s/);
     const [last = '', another] = sentence.endsWith('.') ? [sentence] : remarksOf(sentence);
-    const isLast =
-      /takeBack/.test(verb) && !another && named.every((word) => !isAdjective(word) && tellsOf(last, word));
-    if (verb === 'takeBack' && !isLast) return undefined;
-    return { heard: [{ ...(isLast && { command: 'undo' }), said: order + rest }], taken: rest.length };
+    const isLast = !another && named.every((word) => !isAdjective(word) && tellsOf(last, word)) && /undo/.test(verb);
+    if (verb === 'undo' && !isLast) return undefined;
+    return [[{ ...(isLast && { command: 'undo' }), said: order + rest }], rest.length];
   }
   const isShort = dWords(rest).length < 3 && !/\d/.test(rest) && !isAdjective(dWords(rest).at(-1) ?? '');
   const isReason = (isShort || / я /.test(rest) || !tellsOfImages(rest)) && !ordersIn(wordsIn(rest)).length;
-  return { heard: [{ command: 'undo', said: order }], taken: isReason ? rest.length : 0 };
-}
-
-/** Where the words behind an order lead: «к бицепсу», «к спинному мозгу канал не сужен». */
-function ledTo({ means, order, rest }: SaidOrder, { sections, sectionOf }: Around): Cut | undefined {
-  const whole = turnTo(rest, sections);
-  if (whole || !/turn|put/.test(means)) return whole ? { heard: [{ words: whole }], taken: rest.length } : undefined;
-  const name = asWritten(inside(rest, GOES_TO).trim());
-  const isPlace = /(?:^| )(?:ко?|во?|на)(?: \S+){1,3}$/.test(order + rest) && !dWords(name).some(isFinding);
-  const section = means === 'turn' && isPlace && name && sections[sectionOf(name)];
-  if (section) return { heard: [{ words: `${section.t}:` }], taken: rest.length };
-  const ends = wordsIn(rest).flatMap((word) => (GOES_TO.test(word.means) ? [] : word.end));
-  const end = ends.findLast((one) => turnTo(rest.slice(0, one), sections));
-  return end ? { heard: [{ words: turnTo(rest.slice(0, end), sections)! }], taken: end } : undefined;
+  return [[{ command: 'undo', said: order }], isReason ? rest.length : 0];
 }
 
 function cutFor(one: SaidOrder, around: Around): Cut | undefined {
   const { means, order, said, rest } = one;
+  const { before, sections, sectionOf } = around;
   const heard: Heard[] = [{ command: means as VoiceCommand, said: order }];
-  const asked = wordsIn(order).map((word) => word.means);
-  const isSure = asked.some((role) => role.endsWith('!'));
-  const isOnward = !isSure && asked.some((role) => /^(?:onward|back)$/.test(role));
+  const roles = wordsIn(order).map((word) => word.means);
+  const isSure = roles.some((role) => role.endsWith('!'));
   const isAlone = wordsIn(said + rest).every((word) => word.means);
-  if (isOnward && !isAlone && staysHere(one, around)) return undefined;
+  if (roles.some((role) => /onward|back/.test(role)) && !isAlone) {
+    const told = withoutTalk(said).trim() || before;
+    const here = sectionOf(lastOf(told, /\n|[.!?]\s/));
+    const leaves = rest !== '' && (turnTo(rest, sections) !== '' || sectionOf(asWritten(rest), here) !== here);
+    if (!isSure && staysHere(one, told, leaves)) return undefined;
+    // «Дальше, в правой почке киста»
+    if (leaves && means === 'next') return [[]];
+  }
   if (means === 'insert') return calledAutotext(one, around);
   if (means === 'size') return measured(one, around);
   if (means === 'undo') return takenBack(one, around);
   // A new paragraph within a breath only ends the sentence before.
-  if (means === 'line') return { heard: isAlone ? heard : [{ words: 'абзац' }] };
+  if (means === 'line') return [isAlone ? heard : [{ words: 'абзац' }]];
   // «Сотри слово левый»
-  if (means === 'edit') return { heard, taken: dWords(rest).length < 3 ? rest.length : 0 };
-  const place = rest && /turn|put|next|clear|drop|norm/.test(means) ? ledTo(one, around) : undefined;
-  if (place) return { ...place, heard: [...place.heard, ...(/turn|put|next/.test(means) ? [] : heard)] };
-  if (means === 'turn' || means === 'put') {
-    // «Другой раздел», «начну с главного»
-    const isUnknown = means === 'put' ? !tellsOfFinding(rest) : !tellsOfImages(said + rest);
-    return isUnknown ? { heard: [{ said: order + rest }], taken: rest.length } : { heard: [] };
-  }
-  // «Дальше, в правой почке киста»
-  if (asked.includes('onward') && rest && leaves(rest, said.trim() || around.before, around)) return { heard: [] };
-  if (!/stop|wait/.test(means) || isAlone) return { heard };
+  if (means === 'edit') return [heard, dWords(rest).length < 3 ? rest.length : 0];
+  // «К спинному мозгу, канал не сужен»
+  const leads = means === 'turn' || means === 'put';
+  const ends = wordsIn(rest).flatMap(({ means, end }) => (GOES_TO.test(means) ? [] : end));
+  const name = asWritten(inside(rest, GOES_TO).trim());
+  // «Перейди к передней крестообразной»
+  const isPlace = /(?:^| )(?:ко?|во?|на)(?: \S+){1,3}$/.test(order + rest) && !tellsOfFinding(rest);
+  if (means === 'turn' && name && isPlace && !turnTo(rest, sections))
+    return [[{ words: `${sections[sectionOf(name)]!.t}:` }], rest.length];
+  const end = (leads ? ends : ends.slice(-1)).findLast((one) => turnTo(rest.slice(0, one), sections));
+  if (end && /turn|put|clear|drop|norm/.test(means))
+    return [[{ words: turnTo(rest.slice(0, end), sections) }, ...(leads ? [] : heard)], end];
+  // «Другой раздел», «начну с главного»
+  const isUnknown = means === 'put' ? !tellsOfFinding(rest) : !tellsOfImages(said + rest);
+  if (leads) return isUnknown ? [[{ said: order + rest }], rest.length] : [[]];
+  if (!/stop|wait/.test(means) || isAlone) return [heard];
   // «Пауза, телефон», but «стоп контраста» is no order
   const isReason = !tellsOfImages(rest) && !ordersIn(wordsIn(rest)).length;
-  return isReason || isSure ? { heard, taken: isReason ? rest.length : 0 } : undefined;
+  return isReason || isSure ? [heard, isReason ? rest.length : 0] : undefined;
 }
 
 /** «Стоп, нет, левая», «нет, стоп, эндометрий 5» */
@@ -195,20 +165,17 @@ function wordsOf(piece: string, isWhole: boolean, next?: string): Heard[] {
     // «Ой, это сосуд, сотри» takes back what was said before, and «плевра по шаблону» keeps what stands there.
     (next === 'undo' && (takesBack(piece) || !tells || wordsIn(spoken)[0]?.means === 'stop')) ||
     (next === 'keep' && !tellsOfFinding(piece)) ||
-    (!isWhole && wordsIn(piece).every(({ means }) => /!|talk|not|link|last|rest|onward|stop|here/.test(means))) ||
+    (!isWhole && wordsIn(piece).every(({ means }) => /!|talk|not|link|last|rest|onward|stop/.test(means))) ||
     // «Сколько там в диаметре»
-    /^(?:сколько|где) \D+$/i.test(spoken) ||
+    /^(?:(?:сколько|где) \D+|вс[её])$/i.test(spoken) ||
     // «Прерви диктовку», «едем дальше»
     (next && next !== 'size' && !tells && /^[а-яё]+$/i.test(spoken) && !isPredicate(low(spoken)));
   if (isIdle) return [];
   // «Мне звонят»: no report speaks of the doctor.
   if (/(?<![а-яё])(?:я|мне|меня)(?![а-яё])/i.test(piece) && !tells) return [{ said: piece.trim() }];
   const isPlain = isWhole && !leadingMark(spoken) && !wordsIn(piece).some(({ means }) => means.endsWith('!'));
-  const mark = spoken.replace(/^точку$/i, 'точка').replace(/^запятую$/i, 'запятая');
-  const words = cleanPhrase(
-    (isPlain ? piece.replace(STOP_IN_CORRECTION, '') : mark).replace(/^[\s,;]+|[\s,;]+$/g, ''),
-    '',
-  );
+  const text = isPlain ? piece.replace(STOP_IN_CORRECTION, '') : spoken.replace(/^точку$/i, 'точка');
+  const words = cleanPhrase(text.replace(/^[\s,;]+|[\s,;]+$/g, ''), '');
   return words ? [{ words }] : [];
 }
 
@@ -232,7 +199,7 @@ export function heardIn(said: string, around: Around): Heard[] {
   const name = inside(phrase, GOES_TO).trim();
   const isLed =
     isSide || (name !== phrase && !/^и |(?:^| )(?:во?|на|по|из|как) \S+$/i.test(phrase) && !takesBack(phrase));
-  const place = isLed ? turnTo(phrase, sections) : undefined;
+  const place = isLed && turnTo(phrase, sections);
   if (place) return [{ words: place }];
 
   const isOfFeet = wholeWord('стоп[ыуеа]?').test(low(around.ready())) && normal !== 'стоп';
@@ -243,10 +210,11 @@ export function heardIn(said: string, around: Around): Heard[] {
     // An order may have taken the words behind it.
     const cut = start < from || (means === 'stop' && isOfFeet) ? undefined : cutFor(order, around);
     if (!cut) continue;
+    const [heard, taken = 0] = cut;
     const words = wordsOf(phrase.slice(from, start), false, means);
     // «Киста почки, запиши в дополнительно»
-    parts.push(...(means === 'put' ? [...cut.heard, ...words] : [...words, ...cut.heard]));
-    from = end + (cut.taken ?? 0);
+    parts.push(...(means === 'put' ? [...heard, ...words] : [...words, ...heard]));
+    from = end + taken;
   }
   return [...parts, ...wordsOf(phrase.slice(from), !from && !parts.length)];
 }

@@ -5,88 +5,75 @@ import { low } from '../../base/wordEdges.ts';
 /** «Сотри», «отменяй», «вернёмся»: no report speaks to anybody. */
 const asks = (verbs: string): string => `(?:${verbs})(?:и|й|ь|ем|им)(?:те|ся|сь)?`;
 
+const patterns = <Name extends string>(words: Record<Name, string>) =>
+  Object.entries<string>(words).map(([name, one]) => [name as Name, new RegExp(`^(?:${one})$`)] as const);
+
 /**
  * What a word asks for. Thousands of real reports have none of those with an exclamation mark. The others are orders only beside
  * these, and where nothing else is said.
  */
-const ROLES = Object.entries({
-  'takeBack!': `${asks('отменя?|сотр|стира|удал|убира?|убер|выреж|вычерк(?:н|ива)|зачеркн|сним|забуд')}|стереть|отставить`,
-  'empty!': `${asks('очист')}|очистить`,
+const ROLES = patterns({
+  'undo!': `${asks('отменя?|сотр|стира|удал|убира?|убер|выреж|вычерк(?:н|ива)|зачеркн|сним|забуд')}|стереть|отставить`,
+  'clear!': `${asks('очист')}|очистить`,
   'insert!': `${asks('встав|подстав|добав|допиш|впиш|внес')}|вставить|вставка|автотекст`,
   'line!': 'стро(?:к|чк)[а-я]+|абзац[а-я]*|параграф|энтер',
-  'bring!': 'верни(?:те)?|вернуть',
-  'turn!': `${asks('верн|возвраща|перейд|переход|перескоч|перенес|переключ|отмота|ид|пойд|двига|начина')}|перейти|вернуться|поехали|пошли`,
-  'section!': 'раздел[уе]?|секци[яюи]|пункту?|граф[ауе]',
+  'wait, bring!': 'верни(?:те)?|вернуть',
+  'turn!': `${asks('верн|возвраща|перейд|переход|перескоч|перенес|переключ|отмота|ид|пойд|двига|начина|дава')}|перейти|вернуться|поехали|пошли|вернусь|возвращаюсь|перехожу|начну`,
+  'turn, section!': 'раздел[уе]?|секци[яюи]|пункту?|граф[ауе]',
   'template!': 'шаблон[уае]?',
   'wait!': 'пауз[ау]',
-  'talk!': `продолжаю|${asks('продолжа?')}`,
   'stop!': `${asks('законч|заканчива|заверша|(?:при)?останов|выключ')}|закончил[аи]?|закончить|хватит|диктовк[ауи]|запис[ьи]|микрофон`,
-  'leave!': asks('остав'),
-  'talk, turn!': asks('дава'),
-  'write!': `${asks('пиш|напиш|запиш|записыва|скаж|постав|сдела')}|писать|пишу|диктую`,
-  takeBack: 'отмен(?:а|у|ить?|ил[аи]?)?|удалить|убрать',
-  fresh: 'нов(?:ый|ая|ой|ую|ого)|красн(?:ая|ой)|с',
-  turn: 'вернусь|возвращаюсь|перехожу|начну',
-  here: 'сюда|туда|здесь|тут|же',
-  wait: 'продолжить|подумаю|перерыв|минут(?:к?у|очку)|секунд(?:у|очку)',
+  'keep!': asks('остав'),
+  'write!': `${asks('пиш|напиш|запиш|записыва|скаж|постав|сдела|продолжа?')}|писать|пишу|диктую|продолжаю`,
+  undo: 'отмен(?:а|у|ить?|ил[аи]?)?|удалить|убрать',
+  wait: `продолжить|подумаю|перерыв|минут(?:к?у|очку)|секунд(?:у|очку)|${asks('подожд|погод')}`,
   stop: 'стоп',
-  section: 'сегмент|раздела',
+  'talk, stop': 'конец',
+  'turn, section': 'сегмент|раздела',
   part: 'отдел|орган|зона|структура|область',
   word: 'слово|число',
-  onward: 'дальше|далее|теперь',
+  fresh: 'нов(?:ый|ая|ой|ую|ого)|красн(?:ая|ой)|с',
+  'next, onward': 'дальше|далее|теперь',
   next: 'следующ(?:ий|ее|ая|ему|его|ую)|очередной',
-  back: 'назад|обратно',
-  previous: '(?:предыдущ|прошл)(?:ий|ый|его|ому|ему)',
+  'prev, back': 'назад|обратно',
+  prev: 'предыдущ(?:ий|его|ему)|прошлый',
   norm: 'норм[ау]',
   size: 'размер(?:ы|а|ом)?|измерени[ея]|замер',
   measure: 'угол|диаметр|расстояние|(?:длин|ширин|толщин|высот)[ау]',
-  'rest, all': 'все',
-  rest: 'текст|остальн(?:ое|ом|ые|ому|ых)',
+  rest: 'все|текст|остальн(?:ое|ом|ые|ому|ых)',
   last: 'последн[а-я]+|предыдущ(?:ее|ую)|эт(?:о|у|от|ом)|его|ее|лишнее|фраз[уы]|предложение|вставку|дв(?:а|е|ух)|то',
   without: 'без',
   not: 'нет|не|неверно|неправильно|надо',
   link: 'по|как|в|во|на|из|к|ко|вперед|ниже',
-  'talk, end': 'конец',
-  'talk, wait': asks('подожд|погод'),
-  talk: `и|а|ну|так|вот|что|э+|ой|ай|ах|ага|да|сейчас|будет|потом|сначала|заново|весь|готово|ладно|хорошо|плану|значит|итак|пожалуйста|спасибо|прошу|можно|компьютер|курсор|текущий|${asks('начн')}`,
-}).map(([role, words]) => [role, new RegExp(`^(?:${words})$`)] as const);
+  talk: `и|а|ну|так|вот|что|э+|ой|ай|ах|ага|да|сюда|туда|здесь|тут|же|сейчас|будет|потом|сначала|заново|весь|готово|ладно|хорошо|плану|значит|итак|пожалуйста|спасибо|прошу|можно|компьютер|курсор|текущий|${asks('начн')}`,
+});
 
-/** What the words of an order ask for together, in whatever order they are said. The first that fits counts. */
-const MEANINGS = [
-  ['keep', /leave/],
-  ['edit', /takeBack/, /word/],
+/** What some words ask for together, in whatever order they are said. The first that fits counts. */
+const TOGETHER = [
+  ['keep', /keep/],
+  ['edit', /undo/, /word/],
   ['size', /insert/, /size|measure/],
-  ['undo', /takeBack/, /line/],
+  ['undo', /undo/, /line/],
   ['line', /line/],
-  ['insert', /insert/],
-  ['drop', /takeBack|without/, /template|norm/],
-  ['norm', /turn|bring/, /template|norm/],
+  ['drop', /undo|without/, /template|norm/],
+  ['norm', /turn!|bring/, /template|norm/],
   /** The other sections have their ready text already. */
   ['keep', /template/],
   ['keep', /rest/, /norm/],
-  ['clear', /takeBack|empty/, /section/],
-  ['undo', /takeBack|empty/, /last/],
-  ['clear', /takeBack/, /rest/],
-  ['clear', /empty/],
-  ['undo', /takeBack/],
+  ['clear', /undo|clear/, /section/],
+  ['undo', /undo|clear/, /last/],
+  ['clear', /undo/, /rest/],
   ['undo', /not/, /write/],
-  ['prev', /previous/],
-  ['wait', /bring/],
+  ['wait', /bring/, /back/],
   ['turn', /back/, /link/],
-  ['next', /next|onward/],
   ['next', /fresh/, /section/],
-  ['prev', /back/],
-  ['turn', /turn|section/],
   ['put', /write/, /link/],
-  ['wait', /wait/],
-  ['stop', /stop|end/],
-  ['norm', /norm/],
-  ['size', /size/],
-  ['keep', /all/],
 ] as const;
+/** What else a role asks for by itself. */
+const ALONE = ['insert', 'clear', 'undo', 'prev', 'wait', 'next', 'turn', 'stop', 'norm', 'size'] as const;
 
 /** What is said to the assistant, and what nothing does: «замени окклюзия на стеноз». */
-const PHRASES = {
+const PHRASES = patterns({
   settle: 'вставь в описание|вставить в описание|в описание|в обычный текст',
   close: '(?:закрой|закрыть|убери|убрать) помощника?',
   confirm: '(?:подтверди(?:ть)?|подтверждаю|все (?:типичное )?верно)(?: (?:все|это|типичное|спасибо))*',
@@ -94,10 +81,10 @@ const PHRASES = {
   edit: `(?:стоп )?(?:${asks('измен|замен|поменя|пропуст')} .+|${asks('исправ|поправ')} .+ (?:на|а) .+|${asks('отмен|убер|сотр')} \\d.* ${asks('постав|напиш')} .+|посчитай (?!.*индекс).+)`,
   short: 'сжать|сожми|сжато|короче',
   undo: 'стоп (?:это )?не(?: то| туда)?',
-};
+});
 
-export type Meaning = (typeof MEANINGS)[number][0];
-export type VoiceCommand = Exclude<Meaning, 'insert' | 'turn' | 'put'> | keyof typeof PHRASES;
+export type Meaning = (typeof TOGETHER)[number][0] | (typeof ALONE)[number];
+export type VoiceCommand = Exclude<Meaning, 'insert' | 'turn' | 'put'> | (typeof PHRASES)[number][0];
 
 /** `means` is what a word asks for, or what an order asks for. */
 export interface Stretch<Means = string> {
@@ -115,17 +102,18 @@ export const wordsIn = (text: string): Stretch[] =>
 /** What some words ask for one after another. */
 function meaningsOf(words: readonly Stretch[]): Stretch<Meaning>[] {
   const placeOf = (asked: RegExp) => words.findIndex(({ means }) => asked.test(means));
-  const found = MEANINGS.find(([, ...asked]) => asked.every((one) => placeOf(one) >= 0));
+  const found =
+    TOGETHER.find(([, ...asked]) => asked.every((one) => placeOf(one) >= 0)) ??
+    ALONE.map((one) => [one, new RegExp(one)] as const).find(([, asked]) => placeOf(asked) >= 0);
   if (!found) return [];
-  const [meaning, ...asked] = found;
+  const [means, ...asked] = found;
   let [from, to] = [Math.min(...asked.map(placeOf)), Math.max(...asked.map(placeOf)) + 1];
   // «Ну всё, стоп», but «жидкости нет · следующий раздел»
-  const leads = meaning === 'line' ? /talk|write|here|insert|fresh|next/ : /talk|write|here|rest|turn|stop|bring/;
+  const leads = means === 'line' ? /talk|write|insert|fresh|next/ : /talk|write|rest|turn|stop|bring/;
   while (leads.test(words[from - 1]?.means ?? '')) from--;
-  const follows =
-    meaning === 'next' ? /talk|turn|section|part|last/ : /talk|write|here|last|size|insert|section|stop|wait|back/;
+  const follows = means === 'next' ? /talk|turn|part|last/ : /talk|write|last|size|insert|section|stop|wait|back/;
   while (follows.test(words[to]?.means ?? '')) to++;
-  return [{ means: meaning, start: words[from]!.start, end: words[to - 1]!.end }, ...meaningsOf(words.slice(to))];
+  return [{ means, start: words[from]!.start, end: words[to - 1]!.end }, ...meaningsOf(words.slice(to))];
 }
 
 /** All that a breath asks for. */
@@ -136,12 +124,12 @@ export function ordersIn(words: readonly Stretch[]): Stretch<Meaning>[] {
   const others = [-1, ...words.flatMap((word, i) => (isOther(word, i) ? i : [])), words.length];
   return others.slice(1).flatMap((to, n) => {
     const stretch = words.slice(others[n]! + 1, to);
-    const roles = stretch.map(({ means }) => means).join();
+    const roles = stretch.map(({ means }) => means).join(';');
     const isWhole = !n && to === words.length;
-    const begins = !n && /\b(?:stop|takeBack|back)$|back,link|turn,(?:fresh|link)/.test(roles);
-    const ends = to === words.length && /\bnext$|\b(?:takeBack|stop)\b/.test(roles);
-    const isOrder = isWhole || begins || ends || /!|not,takeBack/.test(roles);
-    return meaningsOf(isOrder ? stretch : stretch.filter(({ means }) => means === 'onward'));
+    const begins = !n && /(?:^|;)(?:stop|undo|prev, back)$|back;link/.test(roles);
+    const ends = to === words.length && /(?:^|;)(?:next$|(?:undo|stop)(?:;|$))/.test(roles);
+    const isOrder = isWhole || begins || ends || /!|not;undo/.test(roles);
+    return meaningsOf(isOrder ? stretch : stretch.filter(({ means }) => means.endsWith('onward')));
   });
 }
 
@@ -161,8 +149,5 @@ export function isOrder(normal: string): boolean {
 }
 
 /** What a whole breath asks for in just these words. */
-export function phraseOrder(normal: string): VoiceCommand | undefined {
-  const said = withoutTalk(normal);
-  const found = Object.entries(PHRASES).find(([, one]) => new RegExp(`^(?:${one})$`).test(said));
-  return found?.[0] as VoiceCommand | undefined;
-}
+export const phraseOrder = (normal: string): VoiceCommand | undefined =>
+  PHRASES.find(([, one]) => one.test(withoutTalk(normal)))?.[0];

@@ -2,7 +2,7 @@
 // no-i18n-file
 import type { Autotext, SectionHeading } from '../../base/records/report.ts';
 import { escapePattern, low, wholeWord } from '../../base/wordEdges.ts';
-import { isWithin } from '../language/nearWords.ts';
+import { isFormOf, isWithin } from '../language/nearWords.ts';
 import { segmentSection } from '../language/segments.ts';
 import { asWritten } from '../language/spelling.ts';
 import { writeMarks } from '../language/spokenMarks.ts';
@@ -68,6 +68,14 @@ export function sectionNamed(sections: readonly SectionHeading[], spoken: string
     words.length > 1 ? titles.findIndex((title) => stemsOf(title).startsWith(`${stems} `)) : -1,
   ];
   return candidates.find((index) => index >= 0) ?? -1;
+}
+
+/** The section of that name, or the only one with these words in its title: «таз», «задние структуры», «слева». */
+export function sectionCalled(sections: readonly SectionHeading[], name: string): SectionHeading | undefined {
+  const side = norm(name).replace(/^с(лев|прав)а$/, '$1ый');
+  const isIn = (title: string) => (word: string) => title.split(' ').some((one) => isFormOf(one, word));
+  const titled = sections.filter(({ t }) => side.split(' ').every(isIn(norm(t))));
+  return sections[sectionNamed(sections, name)] ?? (titled.length === 1 ? titled[0] : undefined);
 }
 
 export function autoNamed(autotexts: readonly Autotext[], normal: string): Autotext | undefined {
