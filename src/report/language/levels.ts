@@ -15,7 +15,7 @@ const OF_SPINE =
 const VERTEBRAE = Object.entries({
   L: `(?:${SAID.L})[\\s-]?|l`,
   // T1 and T2 are images, too, and T3 and T4 tumours: «диск т2 т3» and «т3 т4» are neither.
-  Th: `(?:${SAID.Th})[\\s-]?|th|т[еэ][\\s-]?(?=[3-9]|1\\d)|[тt](?=[5-9]|1\\d)|(?:(?<=${OF_SPINE})|(?<=т[2-4]\\s)(?=т[3-5]))т`,
+  Th: `(?:${SAID.Th})[\\s-]?|th|т[еэ][\\s-]?(?=[3-9]|1\\d)|[тt](?=[5-9]|1\\d)|(?:(?<=${OF_SPINE})|(?<=т[2-4]\\s)(?=т[3-5]))т(?!\\d (?:маппинг|ви))`,
   // «Л5 с1» and «корешок с1», but «с1 с2»
   S: `${SAID.S}[\\s-]?|s|(?<=L\\d[^]*|кореш[а-я]+\\s)с(?=1(?!\\d|\\sс\\s?2))`,
   // «С 5 с 6», but not «с 5 до 6»
@@ -33,9 +33,10 @@ const withSacrum = (text: string, study: string): string =>
   });
 
 /** «С7 т1» and «тэ 1 тэ 12» */
-const BESIDE_ANOTHER = /(?<=C7[\s-]+)т[еэ]?[\s-]?(?=1(?!\d))|(?<![а-яё])т[еэ]?[\s-]?(?=\d[\s-]+Th\d)/gi;
+const BESIDE_ANOTHER = /(?<=C7[\s-]+)[тt][еэ]?[\s-]?(?=1(?!\d))|(?<![а-яё])т[еэ]?[\s-]?(?=\d[\s-]+Th\d)/gi;
 
-const LEVEL = '(?:Th|[CLST])\\d\\d?';
+/** «T1 T2 FLAIR» are images. */
+const LEVEL = '(?:Th|[CLS])\\d\\d?';
 /** «L4 5», «L4/5» and «L45», but «L4 5 мм» has a size. */
 const SHORT_PAIR = new RegExp(
   `(?<!${LEVEL}[\\s-]?)\\b([LCS]|Th)(\\d\\d?)(?:[\\s–—/-]+|(?<=[LC]\\d))(\\d\\d?)${NO_SIZE}(?! на \\d)`,

@@ -163,19 +163,12 @@ export function reportReader(sections: readonly KnownSection[]) {
     return -Math.log(sharesFor(before).reduce((same, share, s) => same + share * other[s]!, NEVER));
   }
 
-  /** «Остальные органы без особенностей» stands only behind what was told, or nobody would know which are the others. */
+  /** «Остальные суставы обычные» stands with what was told of joints, else the ready text of the others says it. */
   function placeOfRest(words: readonly string[], text: string, segment: string, told: readonly PlacedRemark[]) {
     const place = placed(words, text, undefined, segment, false);
-    const isTold = (at: number) => told.some(({ to }) => to === at);
-    const isOfSegments = place.to === discs && segments.some(Boolean) && !isTold(discs);
-    if (!isOfSegments && place.to !== WHOLE_STUDY) return place;
-    const named = namedIn(text).filter((at) => !segments[at] && isTold(at));
-    const ranked = suits(text).map(({ to }) => to);
-    // «Остальные диски и тела позвонков» tells of the bodies, too, but «остальные позвонки» not of their axis.
-    const known = ranked
-      .slice(0, isOfSegments ? ranked.indexOf(WHOLE_STUDY) : undefined)
-      .find((to) => named.includes(to));
-    return { ...place, to: known ?? WHOLE_STUDY };
+    if (place.to !== WHOLE_STUDY) return place;
+    const isTold = (at: number) => !segments[at] && told.some(({ to }) => to === at);
+    return { ...place, to: namedIn(text).find(isTold) ?? WHOLE_STUDY };
   }
 
   function* reading(said: string, before?: Context): Steps<PlacedRemark[]> {
