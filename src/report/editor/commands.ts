@@ -182,7 +182,8 @@ function wordsOf(piece: string, isWhole: boolean, next?: string): Heard[] {
 /** The parts of one breath in the order in which they were said. */
 export function heardIn(said: string, around: Around): Heard[] {
   const { before, sections, autotexts } = around;
-  const phrase = fixWords(said.trim(), around.dictionary);
+  // «Ну всё, заключение»
+  const phrase = fixWords(said.trim(), around.dictionary).replace(/^ну,? вс[её],? (?=\S+$)/i, 'ну ');
   const normal = norm(phrase);
   // «Сагиттальный», «селезёнка»: what comes next belongs to it.
   const last = dWords(lastOf(before, /\n/));
