@@ -48,12 +48,16 @@ const ENDS_COUNT = 0.4;
 /** Rather a comma than a sentence torn in two. */
 const RATHER = 0.8;
 
+/** «Печень:» in a line of its own */
+const HEADING = /^[^\n]*:(?=\n|$)/;
+
 /** A line is what was said in one breath. Full stops end remarks, and so do headings. */
 function wordsSaid(said: string): SaidWord[] {
   const tokens = tokensOf(said);
   return tokens.map((token, i) => {
     const between = said.slice(tokens[i - 1]?.end ?? 0, token.start);
-    const begins = /[.!?;](?=\s)|:\n|\n\n/.test(between);
+    const isHeading = (!i || between.includes('\n')) && HEADING.test(said.slice(token.start));
+    const begins = isHeading || /[.!?;](?=\s)|:\n|\n\n/.test(between);
     return { ...token, begins, isJoined: i > 0 && /^-?$/.test(between), paused: begins || between.includes('\n') };
   });
 }
