@@ -1,14 +1,14 @@
 /** Remarks by themselves, where no report tells which sections there are. */
-import { lazily } from '../../base/lazily.ts';
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import { isFinding, titles } from './learned.ts';
 import { goesOnWith } from './remarks.ts';
-import { reportReader } from './reportReader.ts';
+import { type ReportReader, reportReader } from './reportReader.ts';
 import { METHOD, NAME } from './reportSubjects.ts';
 import { isPreposition } from './wordForms.ts';
 import { wordsOf } from './words.ts';
 
-const reader = lazily(() => reportReader(titles.map((t) => ({ t }))));
+let made: ReportReader | undefined;
+const reader = (): ReportReader => (made ??= reportReader(titles.map((t) => ({ t }))));
 
 const namesFinding = (text: string): boolean => wordsOf(text).some(isFinding);
 

@@ -30,7 +30,8 @@ const BROKEN_SIZE = /(на )(\d[\d.,]*)$/i;
 const NEAR = 400;
 
 /** Commas that were typed part what is said in one remark. */
-const clausesOf = (text: string): string[] => piecesOf(text).flatMap((remark) => remark.split(/,(?!\d)/));
+const clausesOf = (text: string): string[] =>
+  piecesOf(text).flatMap((remark) => remark.split(/,(?!\d)/).filter((clause) => clause.trim()));
 
 interface Corrected {
   /** What was said before, and behind, with the correction in its place. */
@@ -45,15 +46,17 @@ function withValue(told: string, after: string): Corrected | undefined {
   const until = told.slice(0, told.length - value.length);
   // «Пирадс 4» has no unit.
   const isValue = value && next && !NUMBERED.test(until) && numbersOf(value).length === numbersOf(next).length;
-  if (!isValue) return undefined;
-  return { text: until + after.slice(after.indexOf(next)), correction: { was: value, now: next } };
+  return isValue
+    ? { text: until + after.slice(after.indexOf(next)), correction: { was: value, now: next } }
+    : undefined;
 }
 
+/** `least`: so many of the characters behind the correction belong to the new words. */
 function corrected(
   told: string,
   { 0: turn, groups }: RegExpExecArray,
   after: string,
-  mayRestate = true,
+  least = 0,
 ): Corrected | undefined {
   // «Не 12, а 15 мм» names what changes.
   const named = groups!.named && wordsByRemark(groups!.named, (text) => [text]).flat();
@@ -68,10 +71,10 @@ function corrected(
   if (said[0]!.isDenied && said[0]!.kind === 'finding' && said[1]?.kind === 'finding') said.shift();
 
   const isSurely = PLAIN_FIX.test(turn);
-  const repair = repairOf(remarks, said) ?? (mayRestate ? restated(remarks.at(-1)!, said, isSurely) : undefined);
+  const repair = repairOf(remarks, said, isSurely) ?? (least ? undefined : restated(remarks.at(-1)!, said, isSurely));
   // «Жидкости в суставе · нет»
   const isCutOff = /^\s*нет(?![а-яё])/i.test(after.slice(repair?.end));
-  if (!repair || isCutOff || !isNamed(repair.pairs[0]!.was)) return undefined;
+  if (!repair || isCutOff || repair.end < least || !isNamed(repair.pairs[0]!.was)) return undefined;
   const { pairs, end } = repair;
   const [from, to] = [pairs[0]!.was.start, pairs.at(-1)!.was.end];
   const text = pairs.reduceRight(
@@ -82,7 +85,7 @@ function corrected(
   // «Контур слегка просел на 2 мм · контур просел не на 2, а на 3 мм»
   const meant = all.find((remark) => remark.at(-1)!.end > from)!;
   const again = last.filter(({ start }) => start > told.lastIndexOf('\n'));
-  const isRepeated = meant !== last && again.every((word) => meant.some((one) => isSame(word, one)));
+  const isRepeated = !least && meant !== last && again.every((word) => meant.some((one) => isSame(word, one)));
   const kept = isRepeated ? text.slice(0, again[0]!.start - 1 - told.length) : text;
   return text === told ? undefined : { text: kept + after.slice(end), correction };
 }
@@ -92,13 +95,14 @@ function correctedByBreath(told: string, turn: RegExpExecArray, after: string): 
   const from = told.lastIndexOf('\n');
   if (from < 0 || !PLAIN_FIX.test(turn[0]) || /^\s*(?:\n|нет)/i.test(turn[0])) return undefined;
   const again = told.slice(from + 1);
-  return corrected(told.slice(0, from), turn, `${again}${turn[0].includes('\n') ? '\n' : ' '}${after}`, false);
+  const isOver = turn[0].includes('\n') || !after;
+  return corrected(told.slice(0, from), turn, `${again}${isOver ? '\n' : ' '}${after}`, again.length + Number(!isOver));
 }
 
 /** Those that no later one undid. */
 export function standing(fixed: readonly Correction[], text: string): Correction[] {
-  const plain = ` ${dPlain(text)} `;
-  return fixed.filter(({ now }) => plain.includes(` ${dPlain(now)} `));
+  const holds = (where: string, words: string) => ` ${dPlain(where)} `.includes(` ${dPlain(words)} `);
+  return fixed.filter(({ now }, i) => holds(text, now) || !fixed.slice(i + 1).some((later) => holds(later.was, now)));
 }
 
 interface Applied {

@@ -30,10 +30,12 @@ export function withCommas(text: string, surely = SURELY): string {
     if (!i) return { begins: 0, goesOn: 0 };
     const { word: last, end } = tokens[i - 1]!;
     const between = text.slice(end, start);
-    // «T3b», «Т2-сигнал» and «52 × 40 мм»
-    if (/^(?:-?| [×x] )$/.test(between)) return { begins: -Infinity, goesOn: 0 };
-    // «Переломы 5 6 и 7 рёбер»
-    if (/^\d/.test(word) && /^\d/.test(last)) return { begins: 0, goesOn: -Infinity };
+    // «T3b» and «Т2-сигнал» are one word.
+    if (/^-?$/.test(between)) return { begins: -Infinity, goesOn: 0 };
+    const isNumber = /^\d/.test(word);
+    // «Переломы 5 6 и 7 рёбер», but neither «52 × 40 мм» nor «миома · 4 см»
+    if (isNumber && /^\d/.test(last))
+      return between.trim() ? { begins: -Infinity, goesOn: 0 } : { begins: 0, goesOn: -Infinity };
     return { begins: -Math.min(surely, i > lastName ? surely : IN_LIST), goesOn: 0 };
   });
   const starts = new Set(inOneGo(cutIntoClauses(words, gaps)).map(({ from }) => from));

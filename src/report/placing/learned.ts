@@ -1,6 +1,7 @@
 /** What `npm run learn` has learned of dictations, as `learned.json` keeps it. */
 import { lazily } from '../../base/lazily.ts';
 import { memoizeByText } from '../../base/memoizeByText.ts';
+import { placeOf } from './features.ts';
 import learned from './learned.json';
 
 export const { titles, begins: beginnings } = learned;
@@ -55,6 +56,10 @@ export function addWhatTells(feature: string, scores: Float64Array): void {
   for (let i = start; learned.words[i] && learned.words[i] !== '\n'; i += 2)
     scores[learned.words.charCodeAt(i) - FIRST_TITLE]! += (learned.words.charCodeAt(i + 1) - ZERO) * step;
 }
+
+const normalScore = scorer('normal');
+/** Above 0 for what is normal. */
+export const normality = (features: readonly string[]): number => normalScore(features.map(placeOf));
 
 function isAmong(words: string) {
   const known = lazily(() => new Set(words.split(' ')));

@@ -2,15 +2,13 @@
 /** Whether a remark says only that things are normal or absent. */
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import { takesBack } from '../language/corrections.ts';
-import { sentencesOf } from '../language/forms.ts';
+import { sentencesOf, trimmedPieces } from '../language/forms.ts';
 import { withCommas } from './commas.ts';
-import { placeOf, qualityFeatures } from './features.ts';
-import { isFinding, scorer } from './learned.ts';
+import { qualityFeatures } from './features.ts';
+import { isFinding, normality } from './learned.ts';
 import { plainWords, wordsOf } from './words.ts';
 
-const normalScore = scorer('normal');
-/** Above 0 for what is normal. */
-const scoreOf = (text: string): number => normalScore(qualityFeatures(plainWords(text)).map(placeOf));
+const scoreOf = (text: string): number => normality(qualityFeatures(plainWords(text)));
 
 /** A remark in words that tell nothing may be a finding. */
 const CERTAIN = 0.25;
@@ -20,15 +18,18 @@ const SURELY = -4;
 /** For parts of sentences, which may lack what they speak of. */
 export const resemblesFinding = (text: string): boolean => scoreOf(text) < SURELY;
 
-/** Not in «протрузии L4-L5, L5-S1 не выявлены» */
-const CLAUSE_END = /,(?!\d| ?(?:th|[clst])\d)/i;
+/** «Тендинопатия сухожилия разрыва нет» may have a comma, and says two things. */
+const PERHAPS = -1;
+/** Not in «протрузии L4-L5, L5-S1 не выявлены» and «без отёка, атрофии» */
+const CLAUSE_END = /(?<!(?<![а-яё])без [^,]*),(?!\d| ?(?:th|[clst])\d)|;| но /i;
 
 /** «Печень не увеличена, контуры неровные» is not normal. */
 export const saysNormal = memoizeByText((text): boolean =>
   sentencesOf(text).every((sentence) => {
     const said = sentence.replace(/[.!?;\s]+$/, '');
+    const clauses = trimmedPieces(withCommas(said, PERHAPS), CLAUSE_END);
     // «Нет, справа 3 см» denies nothing.
-    return !takesBack(said) && scoreOf(said) > CERTAIN && !withCommas(said).split(CLAUSE_END).some(resemblesFinding);
+    return !takesBack(said) && scoreOf(said) > CERTAIN && !clauses.some(resemblesFinding);
   }),
 );
 

@@ -4,8 +4,8 @@ import { inOneGo, type Steps } from '../../base/yielding.ts';
 import { withCommas } from './commas.ts';
 import { cutIntoRemarks, type Gap, type Part } from './cuts.ts';
 import { gapFeatures, placeOf, type Token, tokensOf } from './features.ts';
-import { isFinding, isStructure, scorer } from './learned.ts';
-import { namesOrgan } from './organNames.ts';
+import { isStructure, scorer } from './learned.ts';
+import { isTitle, namesOrgan } from './organNames.ts';
 import { isAdjective, isPredicate, isPreposition } from './wordForms.ts';
 
 export interface Remark {
@@ -49,7 +49,7 @@ const ENDS_COUNT = 0.4;
 const RATHER = 0.8;
 
 /** «Печень:» in a line of its own */
-const HEADING = /^[^\n]*:(?=\n|$)/;
+const HEADING = /^[^\n:]*:(?=\n|$)/;
 
 /** A line is what was said in one breath. Full stops end remarks, and so do headings. */
 function wordsSaid(said: string): SaidWord[] {
@@ -87,9 +87,11 @@ function saysNothingYet(words: readonly string[], next: string, isBreath: boolea
   const isName = (word: string) =>
     isBreath ? namesOrgan(word) && !isAdjective(word) : namesOrgan(word) || isStructure(word);
   const isListed = (word: string) => isName(word) || isAdjective(word) || word === 'и';
-  // «Печень и селезёнка · ферритин»
-  if (![isListed, isPredicate, isPreposition, isFinding].some((goesOn) => goesOn(next))) return false;
-  return words.filter(isName).length > Number(isBreath) && isName(words.at(-1)!) && words.every(isListed);
+  const names = words.filter((word, i) => isName(word) && (!isAdjective(word) || i === words.length - 1));
+  // «Печень и селезёнка · ферритин», «желудок и кишечник · сигмовидная кишка без дивертикулов»
+  const isOver = ![isListed, isPredicate, isPreposition].some((goesOn) => goesOn(next));
+  if (isOver || (isTitle(words) && (isBreath || words.includes('и')))) return false;
+  return names.length > Number(isBreath) && isName(words.at(-1)!) && words.every(isListed);
 }
 
 const OBLIQUE = '[а-я]+(?:[ое][мй]|[ое]го|[ыи]х|[ыи]ми)';

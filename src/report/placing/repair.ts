@@ -24,8 +24,9 @@ const isUnit = (word: Word | undefined): boolean => /^(?:[мс]м|мл)$/.test(w
 
 function mayReplace(now: Word, was: Word): boolean {
   if (now.kind !== was.kind || (isUnit(now.after) && NUMBERED.test(`${was.before?.text} `))) return false;
+  const [side, old] = [sideIn(now), sideIn(was)];
   // «В левой доле киста, ой, справа»
-  if (sideIn(now) && sideIn(was)) return now.form === was.form || !now.after;
+  if (side && old) return side.startsWith('в') === old.startsWith('в') && (now.form === was.form || !now.after);
   // «На уровне L3, ой, L4-L5», «ниже линии Чемберлена, нет, ниже линии Макрея»
   const isInPlace =
     (/level|side/.test(now.kind) && !was.after) ||
@@ -41,8 +42,8 @@ function mayReplace(now: Word, was: Word): boolean {
 /** What stands in the place of an old word: «в левой доле, нет, справа» becomes «в правой доле». */
 export function written(was: Word, now: Word, told: string, after: string): string {
   const [old, said] = [told.slice(was.start, was.end), after.slice(now.start, now.end)];
-  const side = sideIn(now);
-  if (side && sideIn(was)) return old.replace(/прав|лев/i, side);
+  const [side] = (was.kind === 'side' && now.kind === 'side' && /прав|лев/i.exec(said)) || [];
+  if (side && !said.includes(' ')) return old.replace(/прав|лев/i, side);
   // «На 2 часах, ой, на 1 часу», but «смещены на 8 мм … смещение 9 мм»
   return isSame(now, was) && isName(now) && now.before?.kind !== 'number' ? old : said;
 }
@@ -58,9 +59,9 @@ function laidOver(old: readonly Word[], [now, ...others]: readonly Word[]): Pair
 }
 
 /** The words that change, and those between them; nothing where that isn't plain. */
-export function repairOf(remarks: readonly Word[][], said: readonly Word[]): Repair | undefined {
+export function repairOf(remarks: readonly Word[][], said: readonly Word[], isSurely: boolean): Repair | undefined {
   // «Узел 14 мм · PI-RADS 4»
-  const last = remarks.findLast(([name]) => !NUMBERED.test(`${name!.text} `)) ?? remarks.at(-1)!;
+  const last = remarks.findLast(([name]) => !name || !NUMBERED.test(`${name.text} `)) ?? remarks.at(-1)!;
   const isInLast = ([first]: Pair[]) => last.includes(first!.was);
   const changedIn = (pairs: Pair[]) => pairs.filter(({ was, now }) => !isSame(now, was));
   /** What was said last is taken back first, then something in a remark that is named, then in the last one. */
@@ -75,8 +76,17 @@ export function repairOf(remarks: readonly Word[][], said: readonly Word[]): Rep
   };
   /** How much more is said again than changes. */
   const fitOf = (pairs: Pair[]) => pairs.length - 2 * changedIn(pairs).length + nearness(pairs);
-  /** More of an earlier remark has to be said again than changes. */
-  const isMeant = (pairs: Pair[]) => isInLast(pairs) || fitOf(pairs) > 0;
+  /** «Разрыв» and «киста» name a remark only where no other speaks of one. */
+  const isNaming = (now: Word, pairs: Pair[]) =>
+    now.kind !== 'finding' ||
+    (isSurely &&
+      changedIn(pairs).length === 1 &&
+      remarks.filter((remark) => remark.some((word) => isSame(now, word))).length === 1);
+  /** An earlier remark has to be named, or more of it said again than changes. */
+  const isMeant = (pairs: Pair[]) =>
+    isInLast(pairs) ||
+    fitOf(pairs) > 0 ||
+    pairs.some(({ was, now }) => isSame(now, was) && isName(now) && isNaming(now, pairs));
   const places = remarks
     .flatMap((remark) => remark.map((_, at) => laidOver(remark.slice(at), said)))
     .filter((pairs) => changedIn(pairs).length && isMeant(pairs));
@@ -89,15 +99,22 @@ export function repairOf(remarks: readonly Word[][], said: readonly Word[]): Rep
   if (changed.length > 2 || isAmbiguous) return undefined;
   const rest = said.slice(pairs.length);
   // «Слева участок слева»
-  const remark = remarks.find((one) => one.includes(pairs[0]!.was))!;
-  const isTold = (word: Word) => [...remark, ...pairs.map(({ now }) => now)].some((one) => isSame(word, one));
+  const kept = remarks
+    .find((remark) => remark.includes(pairs[0]!.was))!
+    .filter((word) => !changed.some(({ was }) => was === word));
+  const isTold = (word: Word) => [...kept, ...pairs.map(({ now }) => now)].some((one) => isSame(word, one));
   if (!rest.length || (pairs.at(-1)!.now.kind !== 'number' && rest.every(isTold)))
     return { pairs, end: said.at(-1)!.end };
-  const { was, now } = pairs.at(-1)!;
-  // «В левой пазухе, нет, в правой киста»
-  const isAtEnd = last.includes(was) && (!was.after || (isAttribute(was) && !was.after.after));
+  return mayFollow(rest, pairs, last) ? { pairs, end: pairs.at(-1)!.now.end } : undefined;
+}
+
+/** What follows can only follow the last old words: «в левой пазухе, нет, в правой киста», but not «7 или 8 мм». */
+function mayFollow([next, behind]: readonly Word[], pairs: readonly Pair[], last: readonly Word[]): boolean {
   // «Справа и касается корешка», «из левой, там отёк ярче»
-  const [next, behind] = rest as [Word, Word?];
-  const goesOn = /^(?:там|где|котор.*)$/.test(next.text) || (next.text === 'и' && isPredicate(behind?.text ?? ''));
-  return isAtEnd || goesOn ? { pairs, end: now.end } : undefined;
+  if ((next!.text === 'и' && isPredicate(behind?.text ?? '')) || /^(?:там|где|котор.*)$/.test(next!.text)) return true;
+  const { was } = pairs.at(-1)!;
+  const isAtEnd = last.includes(pairs[0]!.was) && (!was.after || (isAttribute(was) && !was.after.after));
+  return (
+    isAtEnd && !(next!.kind === 'number' && last.some(({ kind, form }) => kind === next!.kind && form === next!.form))
+  );
 }

@@ -7,10 +7,10 @@ import { isFinding, isNoun, isSaidAbsent, isStructure } from './learned.ts';
 import { saysNormal } from './normal.ts';
 import { namesOrgan } from './organNames.ts';
 import { remarksIn, textOf } from './remarks.ts';
-import { isNamedIn, type KnownSection, subjectsOf, UNTOLD, WHOLE_STUDY } from './reportSubjects.ts';
+import { isNamedIn, type KnownSection, namesAllLevels, subjectsOf, UNTOLD, WHOLE_STUDY } from './reportSubjects.ts';
 import { type Before, sharesOf } from './shares.ts';
-import { leavesOutVerb, namesSeveralLevels, pairsIn, spineOf } from './spine.ts';
-import { isPredicate, OF_PLACE } from './wordForms.ts';
+import { leavesOutVerb, pairsIn, spineOf } from './spine.ts';
+import { isAdjective, isOblique, isPredicate, isPreposition, OF_PLACE } from './wordForms.ts';
 import { plainWords } from './words.ts';
 
 export interface PlacedRemark {
@@ -19,14 +19,16 @@ export interface PlacedRemark {
   to: number;
 }
 
-/** What something may be said of. */
-const isThing = (word: string): boolean => isFinding(word) || (isStructure(word) && isNoun(word));
-
 /** Behind a section's name: «стенка 3 мм», «слева киста» and «в верхней трети киста», but neither «увеличена» nor «в норме» */
 function standsAlone(words: readonly string[]): boolean {
   const first = words.find((word) => !/^(?:справа|слева)$/.test(word)) ?? '';
-  if ((!/[^и]о$/.test(first) && isThing(first)) || /^(?:прав|лев)(?:ый|ая|ое)$/.test(first)) return true;
-  return OF_PLACE.test(first) && isFinding(words.find((word) => isFinding(word) || isPredicate(word)) ?? '');
+  const isAdverb = /[^и]о$/.test(first);
+  const isThing = !isAdverb && !isAdjective(first) && (isFinding(first) || (isStructure(first) && isNoun(first)));
+  if (isThing || /^(?:прав|лев)(?:ый|ая|ое)$/.test(first)) return true;
+  const at = words.findIndex((word) => isFinding(word) || isPredicate(word));
+  return (
+    OF_PLACE.test(first) && isFinding(words[at] ?? '') && !isPreposition(words[at - 1]!) && !isOblique(words[at - 1]!)
+  );
 }
 
 /** What was spoken of before. */
@@ -35,13 +37,24 @@ interface Context {
   segment?: string;
 }
 
+export interface ReportReader {
+  read(said: string, before?: Context): PlacedRemark[];
+  /** The same, for a long dictation. */
+  reading(said: string, before?: Context): Steps<PlacedRemark[]>;
+  /** How probable each section is for a remark, the best first. */
+  suits(remark: string, before?: Context): { to: number; share: number }[];
+  /** The sections that a sentence names, or of whose vertebrae it speaks. */
+  namedIn(sentence: string): readonly number[];
+  /** For each section the pair of vertebrae that it describes. */
+  segments: readonly string[];
+}
+
 /** «По сравнению с МРТ от 3 июня 2024 года миома выросла» speaks of the uterus. */
 const COMPARED = /^(?:по|в) сравнени[юи] .*?\d{4}(?: год[а-я]+)? /i;
 
 /** «Остальное как в прошлый раз», «остальные диски без динамики» */
 const AS_BEFORE = /прошл|прежн|раньше|ранее|динамик/i;
 const OTHERWISE = /(?<![а-яё])(?:остальное|прочее|в остальном(?= (?:без|по|норм)))(?![а-яё])/i;
-
 /** «Остальные диски без грыж»: of what wasn't spoken of. */
 const REST =
   /(?<![а-яё])(?:остальн[а-яё]+ (?=[а-яё])|проч(?:ие|их) |(?:выше|ниже) ?(?:лежащ|расположенн|(?:все )?диск))/i;
@@ -61,10 +74,10 @@ interface Last extends Before {
   isName?: boolean;
 }
 
-export function reportReader(sections: readonly KnownSection[]) {
+export function reportReader(sections: readonly KnownSection[]): ReportReader {
   const { subjects, discs } = subjectsOf(sections);
   const { segments, sectionOf } = spineOf(sections, discs);
-  const sharesFor = sharesOf(subjects.map(({ title }) => title));
+  const sharesFor = sharesOf(subjects);
   const names = sections
     .flatMap(({ t, aliases = [] }, to) =>
       [t, ...aliases].map((name) => ({ name: dPlain(name), to, isTitle: name === t })),
@@ -77,7 +90,6 @@ export function reportReader(sections: readonly KnownSection[]) {
   const beforeIn = (before?: Context): Last | undefined =>
     before && { to: before.to, words: [], subject: subjectOf(before) };
 
-  /** How probable each section is for a remark, the best first. */
   function suits(remark: string, before?: Context) {
     const shares = new Map<number, number>();
     sharesFor(plainWords(remark), beforeIn(before)).forEach((share, s) => {
@@ -96,11 +108,12 @@ export function reportReader(sections: readonly KnownSection[]) {
     isClause: boolean,
     isSameBreath = false,
   ) {
-    const namesThing = words.some((word) => isThing(word) || namesOrgan(word));
-    if (OTHERWISE.test(text) && !AS_BEFORE.test(text) && !namesThing)
+    const isThing = (word: string) => isFinding(word) || namesOrgan(word) || (isStructure(word) && isNoun(word));
+    if (OTHERWISE.test(text) && !AS_BEFORE.test(text) && !words.some(isThing))
       return { subject: last?.subject ?? -1, to: WHOLE_STUDY };
     const told = plainWords(text.replace(COMPARED, ''));
-    const shares = sharesFor(told.length ? told : words, last);
+    const isCompared = COMPARED.test(text) && told.some((word) => isFinding(word) || isStructure(word));
+    const shares = sharesFor(isCompared ? told : words, last);
     const subject = shares.indexOf(Math.max(...shares));
     // In one sentence with a level the canal and the roots are those of that level, and so is what was found in one breath.
     const isGoingOn = isClause ? POSSIBLE : isSameBreath && !saysNormal(text) ? LIKELY : 1;
@@ -108,23 +121,25 @@ export function reportReader(sections: readonly KnownSection[]) {
     if (last && segments[last.to] && !pairsIn(text).length && isOfLevel) return last;
     const ofSame = shares.reduce((sum, share, s) => (subjects[s]!.to === subjects[subject]!.to ? sum + share : sum), 0);
     // «Желудочек 6 мм · норма для возраста»
-    if (subjects[subject]!.to === WHOLE_STUDY && last && ofSame < SURELY && !namesThing) return last;
+    if (subjects[subject]!.to === WHOLE_STUDY && last && ofSame < SURELY && !words.some(isThing)) return last;
     const isTold = ofSame > PROBABLE || saysNormal(text);
     const to = isTold ? sectionOf(subjects[subject]!.to, text, segment) : UNTOLD;
     return { subject: segments[to] ? subjectOf({ to }) : subject, to };
   }
 
-  /** The sections that a sentence names, or of whose vertebrae it speaks. */
   const namedIn = memoizeByText((sentence) => {
     const levels = pairsIn(sentence);
     const isNamed = (at: number) =>
-      segments[at] ? levels.includes(segments[at]) || namesSeveralLevels(sentence) : isNamedIn(sections[at]!, sentence);
+      segments[at] ? levels.includes(segments[at]) || namesAllLevels(sentence) : isNamedIn(sections[at]!, sentence);
     return sections.flatMap(({ k }, at) => (!k && isNamed(at) ? [at] : []));
   });
 
   /** What follows a section's name stands there, unless it names another. Conclusions resemble no description. */
   const isHeldBy = ({ to, isName }: Last, text: string): boolean =>
     sections[to]?.k === 'concl' || (isName === true && !namedIn(text).some((at) => at !== to));
+
+  /** «Показания» names nothing that is there or not. */
+  const isSubject = (word: string): boolean => isStructure(word) || isFinding(word);
 
   /**
    * «Надпочечники · узел 12 мм», «Надпочечники: не изменены» and «Показания кашель» turn to them. «Надпочечники утолщены» keeps
@@ -141,18 +156,18 @@ export function reportReader(sections: readonly KnownSection[]) {
       const isHeading = named.isTitle || isStructure(named.name.split(' ').at(-1)!);
       return isHeading && /[:.\n]|^$/.test(rest) ? { to: named.to, rest } : undefined;
     }
-    if (!named.isTitle) return undefined;
-    // «Показания вывих надколенника» tells of no kneecap: its name is neither of a structure nor of a finding.
-    const isSure =
-      !sections[named.to]!.x && !plainWords(named.name).some((word) => isStructure(word) || isFinding(word));
-    if (isSure) return { to: named.to, rest, isSure };
-    if (/^\s*[:\n]/.test(rest)) {
-      const isSaid = (word: string) => isFinding(word) || isSaidAbsent(word);
-      const isApart = rest.startsWith(':') || isSaid(next.find((word) => isPredicate(word) || isSaid(word)) ?? '');
-      return { to: named.to, rest: isApart ? rest : said };
-    }
+    // «Показания вывих надколенника» tells of no kneecap.
+    if (named.isTitle && !sections[named.to]!.x && !plainWords(named.name).some(isSubject))
+      return { to: named.to, rest, isSure: true };
     // «Печень селезёнка обычные» is a list.
-    return standsAlone(next) && !namedIn(rest).some((at) => at !== named.to) ? { to: named.to, rest } : undefined;
+    const isList =
+      namedIn(rest).some((at) => at !== named.to) ||
+      names.some(({ name }) => `${dPlain(rest)} `.startsWith(`${name} `));
+    if (!/^\s*[:\n]/.test(rest) && named.isTitle && !isList && standsAlone(next)) return { to: named.to, rest };
+    if (!named.isTitle || !/^\s*[:\n]/.test(rest)) return undefined;
+    const isThing = (word: string) => isFinding(word) || isSaidAbsent(word);
+    const isApart = rest.startsWith(':') || isThing(next.find((word) => isPredicate(word) || isThing(word)) ?? '');
+    return { to: named.to, rest: isApart ? rest : said };
   }
 
   /** How surely two stretches of words speak of different things. */
@@ -188,8 +203,7 @@ export function reportReader(sections: readonly KnownSection[]) {
       const goesOn = last !== undefined && leavesOutVerb(words, text, last.words);
       const isHeld = goesOn || named?.isSure || (last && isHeldBy(last, text));
       const place = isHeld ? last! : placed(words, text, last, segment, isClause, !isAfterBreath);
-      const isOfOthers =
-        REST.test(text) && !pairsIn(text).length && (words.some(namesOrgan) || namesSeveralLevels(text));
+      const isOfOthers = REST.test(text) && !pairsIn(text).length && (words.some(namesOrgan) || namesAllLevels(text));
       const isRest = !isHeld && isOfOthers && !AS_BEFORE.test(text) && saysNormal(text);
       const { subject, to } = isRest ? placeOfRest(words, text, segment, remarks) : place;
       last = { to, words, subject };
@@ -204,14 +218,13 @@ export function reportReader(sections: readonly KnownSection[]) {
     return remarks;
   }
 
-  const read = (said: string, before?: Context): PlacedRemark[] => inOneGo(reading(said, before));
-  return { read, reading, suits, namedIn, segments };
+  return { read: (said, before) => inOneGo(reading(said, before)), reading, suits, namedIn, segments };
 }
 
-let latest: { key: string; reader: ReturnType<typeof reportReader> } | undefined;
+let latest: { key: string; reader: ReportReader } | undefined;
 
 /** The reader of a report, made anew only for other sections. */
-export function readerOf(sections: readonly KnownSection[]) {
+export function readerOf(sections: readonly KnownSection[]): ReportReader {
   const key = JSON.stringify(sections.map(({ t, k, aliases, x }) => [t, k, aliases, x]));
   if (latest?.key !== key) latest = { key, reader: reportReader(sections) };
   return latest.reader;

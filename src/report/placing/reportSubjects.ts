@@ -5,7 +5,7 @@ import { low } from '../../base/wordEdges.ts';
 import { distinct, sentencesOf } from '../language/forms.ts';
 import templates from '../templates/templates.json';
 import { titles } from './learned.ts';
-import { sharesOf } from './shares.ts';
+import { type Subject, sharesOf } from './shares.ts';
 import { plainOfTemplate, SEGMENT, titleKey } from './titles.ts';
 import { isPreposition } from './wordForms.ts';
 import { plainWords } from './words.ts';
@@ -48,11 +48,25 @@ const holds = (words: readonly string[], others: readonly string[]): boolean =>
 /** «Обоих менисков», «остальные диски», «вышележащие сегменты»: of more than one section. */
 const OF_ALL = /(?<![а-я])(?:об(?:а|е|оих|еих|оими|еими)(?![а-я])|остальн|(?:выше|ниже)лежащ|всех )/;
 
+/** «Мениски» speaks of both where each has a section. */
+const namesSeveral = (text: string, title: string): boolean => {
+  const [one = ''] = /[а-я]+[бвгдзклмнпрстфх]$/.exec(low(title)) ?? [];
+  return one !== '' && new RegExp(`(?<![а-я])${one}(?:[иы]|ов|а[мх]и?)(?![а-я])`).test(low(text));
+};
+
 /** «Киста в печени и правой почке» names «Печень» and «Почки», «оба мениска» those of both sides. */
 export function isNamedIn({ t, aliases = [] }: SectionHeading, text: string): boolean {
   const said = stemsOf(text);
   const names = [t, ...aliases].flatMap((name) => name.split(/ и |, /)).map(stemsOf);
-  return names.some((name) => holds(said, name) || (OF_ALL.test(low(text)) && holds(said, name.slice(-1))));
+  const isOfAll = OF_ALL.test(low(text)) || namesSeveral(text, t);
+  return names.some((name) => holds(said, name) || (isOfAll && holds(said, name.slice(-1))));
+}
+
+/** «Остальные диски» tells of every segment. */
+export const namesAllLevels = (text: string): boolean => OF_ALL.test(low(text)) && /диск|сегмент|уровн/i.test(text);
+
+export interface ReportSubject extends Subject {
+  to: number;
 }
 
 /** The titles of each ready template's sections, by all their names: «Мышцы» may be «Глазодвигательные мышцы». */
@@ -92,14 +106,14 @@ function titlesOf(sections: readonly KnownSection[]) {
 /** So probable a title has to be for a section with an unknown name. */
 const PROBABLE = 0.1;
 /** What stands in a section for all tells of no single one. */
-const SINGLE = titles.flatMap((name, title) => (name === ALL ? [] : title));
+const SINGLE = titles.flatMap((name, title) => (name === ALL ? [] : { title }));
 const sharesOfSingle = sharesOf(SINGLE);
 
 /** How probable each title is for the name of a section, or for a sentence of its ready text. */
 function sharesFor({ t, aliases = [], x = '' }: KnownSection): ReadonlyMap<number, number> {
   const texts = [...t.split(' и '), ...aliases, ...sentencesOf(plainOfTemplate(x))];
   const shares = texts.map((text) => sharesOfSingle(plainWords(text)));
-  return new Map(SINGLE.map((title, i) => [title, Math.max(...shares.map((share) => share[i]!))]));
+  return new Map(SINGLE.map(({ title }, i) => [title, Math.max(...shares.map((share) => share[i]!))]));
 }
 
 /** Which titles tell of each section of a report, and which section tells of its discs. */
@@ -107,7 +121,7 @@ export function subjectsOf(sections: readonly KnownSection[]) {
   const { own, lacking } = titlesOf(sections);
   const sectionOf = (title: string): number => own.indexOf(own.includes(title) ? title : (INSTEAD.get(title) ?? '-'));
   const unknown = sections.map((section, at) => (section.k || own[at] !== undefined ? undefined : sharesFor(section)));
-  const subjects = titles.flatMap((name, title): { title: number; to: number }[] => {
+  const subjects = titles.flatMap((name, title): ReportSubject[] => {
     if (name === STUDY) return [{ title, to: WHOLE_STUDY }];
     const to = sectionOf(name);
     if (to >= 0 || [OTHERS, NAME, ADVICE].includes(name)) return [{ title, to }];

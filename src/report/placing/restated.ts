@@ -1,8 +1,12 @@
 // no-i18n-file: spoken Russian
 /** What is said anew in other words: there is no new word for each old one. */
+import { isNoun } from './learned.ts';
 import type { Repair } from './repair.ts';
 import { isAttribute, isName, isSame, type Word } from './saidWords.ts';
-import { isPreposition } from './wordForms.ts';
+import { isAdjective, isPreposition } from './wordForms.ts';
+
+/** What is said of something else begins with it. */
+const isSubject = ({ kind, text }: Word): boolean => kind === 'other' && (isNoun(text) || isAdjective(text));
 
 /** What was said of something gives way to the opposite: «канал сужен до 9 мм, ой, не сужен». */
 function reversed(remark: readonly Word[], said: readonly Word[]): readonly Word[] {
@@ -11,7 +15,8 @@ function reversed(remark: readonly Word[], said: readonly Word[]): readonly Word
   const isOpposite = again.some((was) => said.some((now) => isOfOne(now, was) && now.isDenied !== was.isDenied));
   const from = remark.indexOf(again[0]!);
   // «В суставе следы жидкости, ой, жидкости в суставе нет»
-  return isOpposite ? remark.slice(isPreposition(again[0]!.before?.text ?? '') ? from - 1 : from) : [];
+  const old = isOpposite ? remark.slice(isPreposition(again[0]!.before?.text ?? '') ? from - 1 : from) : [];
+  return old.some((word) => isSubject(word) && !again.includes(word)) ? [] : old;
 }
 
 /** All is said anew from some word on: «камень 8 мм, нет, два камня 8 и 11 мм». */
@@ -29,9 +34,10 @@ function saidAnew(remark: readonly Word[], said: readonly Word[], isSurely: bool
       if (word.kind === 'finding') return isSame(now, word);
       return now.kind === word.kind && (word.kind !== 'number' || isSame(now.after, word.after));
     });
-  // Nothing is lost of which the new words don't speak.
+  // No size, side or finding is lost of which the new words don't speak.
+  const isLost = (word: Word) => !isSaid(word) && (word.kind !== 'other' || isSubject(word));
   const isNew = said.some((now) => !remark.some((word) => isSame(now, word)));
-  return isNew && old.length <= said.length + 1 && old.every(isSaid) ? old : [];
+  return !isNew || old.length > said.length + 1 || old.some(isLost) ? [] : old;
 }
 
 /** All from some word on gives way to all new words. */

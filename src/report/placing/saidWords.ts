@@ -62,9 +62,10 @@ export function wordsByRemark(text: string, cut: (text: string) => string[]): Wo
   return remarks.filter(({ length }) => length);
 }
 
-/** «Слева» and «левой» tell one side. */
+/** «Слева» and «левой» tell one side, «влево» tells where to. */
+const SIDE = /^в(?:прав|лев)|прав|лев/;
 export const sideIn = ({ kind, text }: Word): string | undefined =>
-  kind === 'side' ? /прав|лев/.exec(text)?.[0] : undefined;
+  kind === 'side' ? SIDE.exec(text)?.[0] : undefined;
 const isStated = (word: string, other: string): boolean => isFormOf(word.replace(/ни[ея]$/, 'ны'), other);
 
 /** Whether two words tell the same, in whatever form. */

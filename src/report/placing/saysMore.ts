@@ -1,17 +1,22 @@
 // no-i18n-file: spoken Russian
 /** Whether «нет» and «то есть» correct what was said, or say something more. */
+import { areOpposed } from '../language/opposites.ts';
 import { isSaidAbsent, isStructure } from './learned.ts';
 import { isName, isSame, type Word } from './saidWords.ts';
 import { isOblique, isPreposition } from './wordForms.ts';
 
+const COMPARED = /^(?:бол(?:ее|ьше)|менее|меньше|крупнее|мельче|свыше|толще|шире)$/;
 /** «До 9 мм, нет, до 12 мм» and «в правой, нет, в левой доле»: what was said last is said again. */
 function isSaidAgain(remark: readonly Word[], said: readonly Word[]): boolean {
   const [next, behind] = isPreposition(said[0]!.text) ? said.slice(1) : said;
   const last = remark.findLast(({ kind }) => kind === next?.kind);
   // «Узлов до 10 мм нет, до 5 мм единичные»
-  if (!next || !last || isSaidAbsent(remark[0]!.text)) return false;
-  if (/number|ordinal/.test(next.kind) && last.after) return !behind || isSame(behind, last.after);
-  return /side|ordinal/.test(next.kind) && !last.after && isPreposition(last.before?.text ?? '');
+  if (!next || !last || isSaidAbsent(remark[0]!.text) || COMPARED.test(last.before?.text ?? '')) return false;
+  const before = last.before?.text ?? '';
+  // «Очагов в 5 сегменте нет, в 6 сегменте очаг»
+  if (/number|ordinal/.test(next.kind) && last.after)
+    return !/^во?$/.test(before) && !last.after.after && (!behind || isSame(behind, last.after));
+  return next.kind === 'number' || (/side|ordinal/.test(next.kind) && !last.after && isPreposition(before));
 }
 
 /** «Жидкости слева нет» and «нет признаков» deny, and «аденомиоз, то есть эндометриоз» explains. */
@@ -19,12 +24,22 @@ export function saysMore(turn: string, remark: readonly Word[], said: readonly W
   const next = said[0]!;
   if (/то есть/i.test(turn)) return next.kind === 'finding';
   // «Ниже линии Чемберлена, нет, ниже линии Макрея»
-  const isPlace = (text: string) => isPreposition(next.text) && said.some((word) => word.text === text);
-  const isAbsent = ({ text, isDenied }: Word) => !isDenied && isSaidAbsent(text) && !isPlace(text);
+  const isCommon = ({ text }: Word) => remark.some((word) => word.text === text);
+  const again = isPreposition(next.text)
+    ? said.slice(
+        0,
+        said.findIndex((word) => !isCommon(word)),
+      )
+    : [];
+  const isAbsent = ({ text, isDenied }: Word) =>
+    !isDenied && isSaidAbsent(text) && !again.some((word) => word.text === text);
   // «Опухолевой ткани нет»
   const isGenitive = isOblique(remark[0]!.text);
   // «Корешков внутри нет, корешки утолщены»
-  const isNew = next.kind === 'other' && isStructure(next.text);
+  const isNew =
+    next.kind === 'other' &&
+    isStructure(next.text) &&
+    !remark.some(({ text }) => text === next.text || areOpposed(text, next.text));
   const mayDeny = /^(?:[^а-яё]|ну|так)*нет(?![а-яё])(?!.*(?:наоборот|пиш))/i.test(turn) && !isSaidAgain(remark, said);
   // «Движения перегородки нет · правый желудочек 148 мл»
   const isOver =

@@ -3,6 +3,11 @@ import { memoizeByText } from '../../base/memoizeByText.ts';
 import { groupsOf, holdFeatures, pairOf, placeOf } from './features.ts';
 import { AGAIN, addWhatTells, beginnings, scorer, titles } from './learned.ts';
 
+export interface Subject {
+  /** The title that it was learned under. */
+  title: number;
+}
+
 /** The remark before. */
 export interface Before {
   words: readonly string[];
@@ -10,11 +15,11 @@ export interface Before {
 }
 
 /** What the words of a remark tell of each subject, and behind them of going on about the last one. */
-function toldBy(words: readonly string[], subjects: readonly number[]): number[] {
+function toldBy(words: readonly string[], subjects: readonly Subject[]): number[] {
   const scores = new Float64Array(AGAIN + 1);
   const traits = words.flatMap((word, i) => [...groupsOf(word), ...(i ? pairOf(words[i - 1]!, word) : [])]);
   for (const trait of new Set(traits)) addWhatTells(trait, scores);
-  return [...subjects.map((title) => scores[title]! + beginnings[title]!), scores[AGAIN]!];
+  return [...subjects.map(({ title }) => scores[title]! + beginnings[title]!), scores[AGAIN]!];
 }
 
 /** How much tells that a remark goes on about the section of the last one. */
@@ -22,14 +27,14 @@ const holdScore = scorer('holds');
 /** Reports go on about the last subject, dictations less surely so. */
 const GOES_ON = 0.95;
 
-/** Tells for the subjects of one report, which are the titles that they were learned under. */
-export function sharesOf(subjects: readonly number[]) {
+/** Tells for the subjects of one report. */
+export function sharesOf(subjects: readonly Subject[]) {
   const told = memoizeByText((words) => toldBy(words.split(' '), subjects));
   return (words: readonly string[], before?: Before): number[] => {
     const scores = [...told(words.join(' '))];
     const again = scores.pop()!;
     if (before && before.subject >= 0) {
-      const places = holdFeatures(before.words, titles[subjects[before.subject]!]!, words).map(placeOf);
+      const places = holdFeatures(before.words, titles[subjects[before.subject]!.title]!, words).map(placeOf);
       scores[before.subject]! += GOES_ON * (again + holdScore(places));
     }
     const most = Math.max(...scores);

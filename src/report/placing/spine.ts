@@ -15,8 +15,7 @@ const SAME_LEVEL = /на этом(?: же)? уровне|(?<![а-яё])(?:зде
 
 /** «Верхние два сегмента», «на других уровнях», «остальные диски», «выше диски» */
 const SEVERAL =
-  /(?:(?:верхн|нижн|остальн|проч|друг|(?:выше|ниже)лежащ)[иы][ехм]|выше|ниже|всех) (?:[а-яё]+ )?(?:диск|сегмент|уровн)[а-яё]/i;
-export const namesSeveralLevels = (text: string): boolean => SEVERAL.test(text);
+  /(?:(?:верхн|нижн|остальн|проч|друг|(?:выше|ниже)лежащ)[иы][ехм]|(?:выше|ниже)) (?:[а-яё]+ )?(?:диск|сегмент|уровн)/i;
 
 /** The segments of the spine that a text names. */
 export const pairsIn = (text: string): string[] => distinct(factLevels(factText(text)).filter(oneLevel));
@@ -26,8 +25,9 @@ export function leavesOutVerb(words: readonly string[], text: string, last: read
   const value = words.findIndex((word) => /^\d/.test(word));
   const isSaidAgain = (word: string) => word.length < 4 || last.includes(word);
   // «Протрузия L5-S1 3 мм» needs none.
-  const says = (word: string) => isPredicate(word) || isFinding(word);
-  const needsVerb = last.some(says) && !words.some(says);
+  const needsVerb =
+    last.some((word) => isPredicate(word) || isFinding(word)) &&
+    !words.some((word) => isPredicate(word) || isFinding(word));
   return needsVerb && value > 0 && pairsIn(text).length > 0 && words.slice(0, value).every(isSaidAgain);
 }
 
@@ -41,7 +41,7 @@ export function spineOf(sections: readonly SectionHeading[], discs: number) {
       return segments.indexOf(segment);
     if (!segments[to] && !(to === discs && named.length === 1)) return to;
     // «L3-L4 и L4-L5 без грыж» and «остальные диски чистые» are told of the discs.
-    const isOfSeveral = named.length ? named.length > 1 && saysNormal(text) : namesSeveralLevels(text);
+    const isOfSeveral = named.length ? named.length > 1 && saysNormal(text) : SEVERAL.test(text);
     const at = isOfSeveral ? -1 : segments.indexOf(named[0] ?? (segment || '-'));
     return at >= 0 ? at : discs >= 0 ? discs : UNTOLD;
   }

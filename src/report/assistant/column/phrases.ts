@@ -103,7 +103,7 @@ const commandsIn = (phrase: string): PhraseReading['commands'] =>
 function levelOf({ signs }: KbPathology, phrase: string): Record<string, number> {
   const title = shownReport()!.sections[sectionOf(phrase, panel.active)]?.t;
   const levels = signs.find(({ id }) => id === 'level')?.options ?? [];
-  const level = levels.findIndex(({ c }) => title === `Сегмент ${c}`);
+  const level = levels.findIndex(({ c }) => title === /* no-i18n */ `Сегмент ${c}`);
   return level < 0 ? {} : { level };
 }
 
