@@ -14,6 +14,8 @@ import type { BackgroundStack } from '../../viewer/display/viewport/obliqueSlab.
 import { slabText } from '../../viewer/display/viewport/slabTexts.ts';
 import { turnStep } from '../../viewer/display/viewport/viewportView.ts';
 import { drawMark } from '../../viewer/measurements/shapes/drawing/drawMark.ts';
+import type { Box } from '../../viewer/measurements/shapes/drawing/labels.ts';
+import type { Mark } from '../../viewer/measurements/shapes/mark.ts';
 import { paintVertebrae } from '../../viewer/measurements/vertebrae/paintVertebrae.ts';
 import { patientMask } from '../viewer/patientMask.ts';
 import { asShown, type ShownFrame, scaledTransform } from './asShown.ts';
@@ -102,8 +104,14 @@ export async function renderSlice(
     const inMarkUnits = scaledTransform(t, 1 / size);
     context.setTransform(size, 0, 0, size, 0, 0);
     const mask = patientMask(options.named ? null : studyOf(markup.series));
-    for (const mark of pictureMeasurements(stack, image, index, markup))
-      drawMark(context, inMarkUnits, image, mark.type === 'text' ? { ...mark, text: mask(mark.text ?? '') } : mark);
+    const taken: Box[] = [];
+    // The others make room for what the doctor has placed himself.
+    const isPlaced = ({ type, lab }: Mark) => Number(type === 'text' || !!lab);
+    const marks = pictureMeasurements(stack, image, index, markup).sort((a, b) => isPlaced(b) - isPlaced(a));
+    for (const mark of marks) {
+      const shown = mark.type === 'text' ? { ...mark, text: mask(mark.text ?? '') } : mark;
+      drawMark(context, inMarkUnits, image, shown, false, { taken });
+    }
   }
   context.resetTransform();
   const slice = [`${index + 1} / ${stack.count}`, frameText(image), slabText(image)].filter(Boolean).join(' · ');

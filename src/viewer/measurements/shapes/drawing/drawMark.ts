@@ -11,7 +11,7 @@ import { curveHandles } from '../openCurve.ts';
 import { COLOR, DIAM, kindOf, SELECTED } from '../tools.ts';
 import { drawBadge, rightmost, topmost } from './badge.ts';
 import { type CobbSector, cobbLabelBox, cobbSector, drawCobbSector } from './cobbSector.ts';
-import { canvasSize, drawLabel } from './labels.ts';
+import { type Box, canvasSize, drawLabel } from './labels.ts';
 import { drawOutline } from './outlines.ts';
 import { placeMark, type ScreenMark } from './screenMark.ts';
 import { drawDots } from './strokes.ts';
@@ -21,6 +21,8 @@ export interface DrawOptions {
   badge?: number;
   /** Show the small edit points. */
   handles?: boolean;
+  /** Where the values of other marks stand, for a picture on which the doctor can't move them apart. */
+  taken?: Box[];
 }
 
 type Context = CanvasRenderingContext2D;
@@ -34,7 +36,7 @@ export function drawMark(
   image: ImageRecord,
   mark: Mark,
   selected = false,
-  { badge = 0, handles = false }: DrawOptions = {},
+  { badge = 0, handles = false, taken }: DrawOptions = {},
 ): void {
   const shape = placeMark(t, image, mark);
   if (!shape.pts.length) return;
@@ -50,7 +52,7 @@ export function drawMark(
     if (sector) drawCobbSector(ctx, sector);
     if (!mark.grips) drawEditPoints(ctx, shape, selected, handles);
     else if (selected) drawGrips(ctx, t, mark.grips);
-    drawValue(ctx, t, image, shape, selected, badge, sector);
+    drawValue(ctx, t, image, shape, selected, badge, sector, taken);
   }
   ctx.restore();
 }
@@ -93,9 +95,10 @@ function drawValue(
   selected: boolean,
   badge: number,
   crossing: CobbSector | undefined,
+  taken: Box[] | undefined,
 ): void {
   if (mark.type === 'text') {
-    drawLabel(ctx, { text: mark.text ?? '', own: true, at: pts[0]!, size: 15, weight: 600, selected, mark });
+    drawLabel(ctx, { text: mark.text ?? '', own: true, at: pts[0]!, size: 15, weight: 600, selected, mark, taken });
     return;
   }
   // A value that was moved before sectors existed keeps its place beside the shape.
@@ -122,5 +125,6 @@ function drawValue(
     selected,
     mark,
     shape: sector ? [sector.mark] : pts,
+    taken,
   });
 }

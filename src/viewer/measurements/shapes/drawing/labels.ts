@@ -72,6 +72,8 @@ export interface Label {
   mark?: Mark;
   /** What a moved value is joined to. */
   shape?: readonly ViewportPoint[];
+  /** Where the texts drawn before stand. This one joins them, and covers none unless it has a place of its own. */
+  taken?: Box[];
 }
 
 const TEXT = '#f2f2f2';
@@ -84,8 +86,18 @@ function leftOf(x: number, width: number, shape: readonly ViewportPoint[] = []):
   return Math.max(BORDER, beside >= BORDER && shape.length ? beside : x - width - 24);
 }
 
+/** The nearest height at which a box covers none of the others; its own where there is none. */
+function freeHeight({ x, y, w, h }: Box, taken: readonly Box[], canvasHeight: number): number {
+  const covers = (top: number) =>
+    taken.some((one) => x < one.x + one.w && one.x < x + w && top < one.y + one.h && one.y < top + h);
+  const [nearest] = [y, ...taken.flatMap((one) => [one.y + one.h, one.y - h])]
+    .filter((top) => top >= 0 && top + h <= canvasHeight && !covers(top))
+    .sort((a, b) => Math.abs(a - y) - Math.abs(b - y));
+  return nearest ?? y;
+}
+
 export function drawLabel(ctx: CanvasRenderingContext2D, label: Label): void {
-  const { text, mark, shape, selected, colour } = label;
+  const { text, mark, shape, selected, colour, taken = [] } = label;
   ctx.font = annFont(label.size, label.weight);
   ctx.textBaseline = 'top';
   ctx.textAlign = 'left';
@@ -93,12 +105,19 @@ export function drawLabel(ctx: CanvasRenderingContext2D, label: Label): void {
   const lineHeight = annSize(label.size) + 3;
   const width = Math.max(...lines.map((line) => ctx.measureText(line).width));
   const [canvasWidth, canvasHeight] = canvasSize(ctx);
-  const moved = !!mark?.lab;
+  let moved = !!mark?.lab;
   const [w, h] = [width + 6, lines.length * lineHeight + 4];
   let [x, y] = typeof label.at === 'function' ? label.at([w, h]) : label.at;
   if (x + w > canvasWidth && !moved) x = leftOf(x, width, shape);
   y = Math.max(BORDER, Math.min(y, canvasHeight - h - 2));
   const box: Box = { x: x - 3, y: y - 2, w, h };
+  if (!moved && !label.own) {
+    const free = freeHeight(box, taken, canvasHeight);
+    moved = free !== box.y;
+    box.y = free;
+    y = free + 2;
+  }
+  taken.push(box);
   if (moved && shape) drawLeader(ctx, shape, box, selected ? SELECTED : (colour ?? COLOR));
   if (mark) keepLabelBox(ctx.canvas, mark, box);
   ctx.fillStyle = 'rgba(0, 0, 0, 0.6)';
