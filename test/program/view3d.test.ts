@@ -63,6 +63,18 @@ test('a cube is cut out and comes back, loses its bones, and is saved as a surfa
   const copy = await copiedBy(viewer.program, () => viewer.page.click('#snapshot-pick'));
   expect((await colourIn(viewer.page, copy, [0.5, 0.5]))[0]).toBeGreaterThan(100);
 
+  // The slice beneath is not what the doctor sees.
+  const pictures = testFolder();
+  vi.spyOn(viewer.program.platform.dialogs, 'openFolder').mockResolvedValue(pictures);
+  viewer.program.bridge.send(viewer.window, 'onMenu', 'export');
+  for (const [name, value] of Object.entries({ 'exp-format': 'png', 'exp-what': 'image' }))
+    await viewer.page.locator(`#export-dialog [name=${name}][value="${value}"]`).click();
+  await viewer.page.click('#exp-go');
+  await viewer.shows('#exp-state', 'Готово: 1 PNG');
+  const written = readdirSync(pictures, { recursive: true, encoding: 'utf8' }).find((path) => path.endsWith('.png'))!;
+  expect(readFileSync(join(pictures, written))).toEqual(Buffer.from(copy));
+  await viewer.page.keyboard.press('Escape');
+
   // The air around the cube is darker than the cube on every ray.
   const mode = await viewer.run(({ View3d }) => View3d.state!.st.mode);
   await viewer.page.select('#view3d [name="mode"]', 'minip');

@@ -38,7 +38,7 @@ export const shownCanvas = (viewport: Viewport): HTMLCanvasElement =>
   use('View3d')?.canvasIn(viewport) ?? viewport.canvas;
 
 /** What the 3D view shows, where it hides the viewport. */
-function picture3d(viewport: Viewport): HTMLCanvasElement | undefined {
+export function picture3d(viewport: Viewport): HTMLCanvasElement | undefined {
   const view = use('View3d');
   return view?.open3d || view?.canvasIn(viewport) ? view.picture() : undefined;
 }

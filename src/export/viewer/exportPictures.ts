@@ -107,7 +107,13 @@ function folderFor({ series, index }: ExportSnapshot, { what }: Choices): string
   return `${namePart(mask(study?.desc ?? '')) || T('Исследование')} ${fmtDate(study?.date)}`.trim();
 }
 
-export async function exportPictures(shown: ExportSnapshot, choices: Choices, say: Say): Promise<Outcome | null> {
+/** `in3d` is what the 3D view shows in the place of the slice. */
+export async function exportPictures(
+  shown: ExportSnapshot,
+  choices: Choices,
+  say: Say,
+  in3d?: HTMLCanvasElement,
+): Promise<Outcome | null> {
   const { series } = shown;
   const exported = (choices.what === 'study' && studyOf(shown.series)?.series) || [series];
   const options = { ...renderOptions(choices), screens: await askForScreens(exported) };
@@ -120,7 +126,7 @@ export async function exportPictures(shown: ExportSnapshot, choices: Choices, sa
     for (const run of runs) {
       const source = await run.source();
       for (let slice = run.range[0]; slice <= run.range[1]; slice++) {
-        const picture = await renderSlice(source, slice, options);
+        const picture = in3d ?? (await renderSlice(source, slice, options));
         if (picture) await writer.write(run.folder + padded(slice + 1), picture);
         else if (mayNamePatient(source, slice)) writer.withhold();
       }

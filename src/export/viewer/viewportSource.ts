@@ -12,6 +12,7 @@ import { gapsOf } from '../../viewer/studies/studyGaps.ts';
 import type { Choices } from '../dialog/choices.ts';
 import type { ExportSource } from '../dialog/source.ts';
 import { type ExportSnapshot, snapshot } from '../pictures/snapshot.ts';
+import { picture3d } from './copyPictures.ts';
 import { exportKeyImages, exportPictures, exportVideo } from './exportPictures.ts';
 import { keyImagesOf } from './keyPictures.ts';
 
@@ -52,7 +53,7 @@ export function viewportSource(viewport: Viewport, opening: ExportSnapshot, forR
     if (choices.what === 'image') {
       const { image } = viewport;
       // The file that a reslice was begun from shows another place, and one with all slices shows them all.
-      if (isResliced(viewport) || (image?.siblings?.length ?? 1) > 1) throw new Error(NO_FILE);
+      if (isResliced(viewport) || picture3d(viewport) || (image?.siblings?.length ?? 1) > 1) throw new Error(NO_FILE);
       return [image];
     }
     const study = choices.what === 'study' && studyOf(series);
@@ -76,7 +77,8 @@ export function viewportSource(viewport: Viewport, opening: ExportSnapshot, forR
       exportPictures(choices, say) {
         if (choices.what === 'keys') return exportKeyImages(viewport, choices, say);
         const source = choices.what === 'range' ? opening : shown();
-        return (choices.format === 'video' ? exportVideo : exportPictures)(source, choices, say);
+        if (choices.format === 'video') return exportVideo(source, choices, say);
+        return exportPictures(source, choices, say, choices.what === 'image' ? picture3d(viewport) : undefined);
       },
     },
   };
