@@ -9,6 +9,7 @@ import { keyPictures } from '../../export/viewer/keyPictures.ts';
 import { T } from '../../i18n/language.ts';
 import { overlayTag } from '../../viewer/display/viewport/header.ts';
 import { SLAB_NAMES } from '../../viewer/display/viewport/slabTexts.ts';
+import { sliceNumber } from '../../viewer/notes/placeKeys.ts';
 import { isJpegAddress } from './frameLimits.ts';
 
 const PLANES: Partial<Record<Orientation, string>> = {
@@ -20,12 +21,13 @@ const PLANES: Partial<Record<Orientation, string>> = {
   section: 'Поперечная',
 };
 
-function captionOf({ number, desc, index, count, orientation, slab }: KeyImage): string {
+function captionOf(key: KeyImage): string {
+  const { number, desc, count, orientation, slab } = key;
   const plane = PLANES[orientation];
   const parts = [
     number ? `№${number}` : '',
     desc || (number ? '' : T('Серия')),
-    `${T('Срез')} ${index + 1} / ${count}`,
+    `${T('Срез')} ${sliceNumber(key)} / ${count}`,
     plane && T(plane),
     slab.mode !== 'none' && SLAB_NAMES[slab.mode],
   ];

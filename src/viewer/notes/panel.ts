@@ -14,6 +14,7 @@ import { createFindingList } from './findings/findingList.ts';
 import { findingsOf, PLANES } from './findings/findings.ts';
 import { jump } from './jump.ts';
 import { toggleKeyImage } from './keyImages.ts';
+import { sliceNumber } from './placeKeys.ts';
 import { saveSoon } from './saving.ts';
 import { canKeepNotes, keysOf, noteOf, notesFor } from './studyNotes.ts';
 
@@ -44,9 +45,10 @@ function build(): void {
   );
 }
 
-function keyItem({ thumb, desc, index, count, orientation, slab }: KeyImage, place: number): HTMLElement {
+function keyItem(key: KeyImage, place: number): HTMLElement {
+  const { thumb, desc, count, orientation, slab } = key;
   const rest = [
-    `${index + 1}/${count}`,
+    `${sliceNumber(key)}/${count}`,
     PLANES[orientation] && T(PLANES[orientation]),
     slab.mode !== 'none' && slab.mode.toUpperCase(),
   ];

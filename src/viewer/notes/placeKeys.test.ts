@@ -6,7 +6,7 @@ import type { KeyImage } from '../../base/records/notes.ts';
 import { groupImages } from '../../dicom/grouping/groupImages.ts';
 import { app } from '../display/app.ts';
 import { placeMeasures } from '../measurements/lists/heldImages.ts';
-import { placeKeys } from './placeKeys.ts';
+import { keyId, placeKeys, sliceNumber } from './placeKeys.ts';
 
 test('what earlier versions kept on slabs stays in its place where these now run with the images', async () => {
   // The first image lies highest, and earlier versions counted from below.
@@ -31,4 +31,28 @@ test('what earlier versions kept on slabs stays in its place where these now run
     expect([length.slice, before.slice, keys[0]!.index]).toEqual([6, 6, 6]);
   }
   expect(keys[0]).toMatchObject({ id: `${uid}|native|mip|10|6`, image: named[2] });
+});
+
+test('key images keep their numbers while their series is not open, and stay apart when their slices are missing', async () => {
+  const read = await readStudy({
+    series: [
+      { slices: 9, rows: 4, cols: 4 },
+      { slices: 2, rows: 4, cols: 4 },
+    ],
+  });
+  const images = read.map((image) => ({ ...image, supported: true }));
+  const [study] = groupImages(images);
+  const { uid } = study!.series[0]!;
+  const keys = [2, 5].map((index) => {
+    const place = { seriesUid: uid, orientation: 'native', slab: { mode: 'none', mm: 0 }, index } as const;
+    return { ...place, id: keyId(place), count: 9, image: images[index]!.sopUid } as unknown as KeyImage;
+  });
+  const [other] = groupImages(images.slice(9));
+  expect(placeKeys(other!, keys)).toBe(keys);
+
+  const [part] = groupImages([...images.slice(0, 2), ...images.slice(6)]);
+  const missing = placeKeys(part!, keys);
+  expect(missing.map(sliceNumber)).toEqual(['—', '—']);
+  expect(new Set(missing.map(({ id }) => id)).size).toBe(2);
+  expect(placeKeys(study!, missing)).toMatchObject(keys.map(({ id, index }) => ({ id, index })));
 });

@@ -3,6 +3,7 @@
 import type { KeyImage } from '../../base/records/notes.ts';
 import type { SeriesRecord, StudyRecord } from '../../base/records/series.ts';
 import { imageName } from '../../dicom/recognising/imageName.ts';
+import { seriesOfMeasureKey } from '../../dicom/recognising/savedSeries.ts';
 import { runsBackwards, slicesAsShown } from '../../volumes/volumeGeometry.ts';
 import { findImages } from '../measurements/lists/heldImages.ts';
 import { planeOfKey } from '../measurements/lists/listKeys.ts';
@@ -33,17 +34,21 @@ function turnedEarlier(study: StudyRecord, key: KeyImage): KeyImage {
   return image ? { ...place, id: keyId(place), image } : key;
 }
 
-/** Without its image it has no slice: −1. */
+/** In an open series without its image it has no slice: −1. One whose series is not open stays as it was. */
 function placed(study: StudyRecord, key: KeyImage): KeyImage {
   if (!key.image) return turnedEarlier(study, key);
   const found = findImages(study, key.seriesUid, [key.image]);
+  if (!found && !seriesOfMeasureKey(study, key.seriesUid)) return key;
   const { uid = key.seriesUid } = found?.series ?? {};
   const images = found && isSlab(key) ? slicesAsShown(found.series) : found?.series.images;
   const index = images?.findIndex((image) => imageName(image) === key.image) ?? -1;
   if (uid === key.seriesUid && index === key.index) return key;
   const place = { ...key, seriesUid: uid, index, count: images?.length ?? key.count };
-  return { ...place, id: keyId(place) };
+  return { ...place, id: index < 0 ? `${keyId(place)}|${key.image}` : keyId(place) };
 }
+
+/** As the doctor counts. */
+export const sliceNumber = ({ index }: Pick<KeyImage, 'index'>): string => (index < 0 ? '—' : String(index + 1));
 
 /** The same list when every key image is where it was. */
 export function placeKeys(study: StudyRecord, keys: KeyImage[]): KeyImage[] {
