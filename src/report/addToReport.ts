@@ -57,6 +57,10 @@ declare module '../kit/registry.ts' {
   }
 }
 
+/** Said when a program has no result any more. */
+export const LEFT_IN_REPORT =
+  'Этого результата больше нет, а в описании он остался. Сотрите его там, если он не нужен.';
+
 const textOf = ({ lines }: ProgramResult) => lines.join('\n');
 
 /** The strokes of a correction come one after another. */
@@ -98,14 +102,15 @@ const followAll = () => Promise.all([...corrected.keys()].map(followNow));
 
 /**
  * Keeps the report in step with a result that is being corrected. One that the doctor left behind on another day, or in
- * another window, is not taken for this one: `differs` then tells him.
+ * another window, is not taken for this one: `differs` then tells him. So it does of one that is gone, which has no lines
+ * and stays in the report.
  */
 export function followInReport(study: StudyRecord, result: ProgramResult, differs: () => void): void {
   const [key, text] = [keyOf(study.uid, result), textOf(result)];
   if (!given.has(key)) given.set(key, text);
   async function follow(): Promise<void> {
     const was = given.get(key)!;
-    given.set(key, text);
+    if (text) given.set(key, text);
     if ((await report.followResult(study, was, text, result)) === 'other') differs();
   }
   clearTimeout(corrected.get(key)?.timer);

@@ -142,6 +142,9 @@ test('a stenosis is measured, a contour corrected, and all of it comes back and 
   expect(await viewer.run(({ Report }) => Report.text())).toMatch(
     /Анализ сосуда «Сосуд 1».*Стеноз: самый узкий.*Сечение на.*Сравнение с/s,
   );
+  await viewer.page.locator('.vp-vessel input').fill('ОСА справа');
+  await viewer.page.keyboard.press('Enter');
+  await viewer.until(({ Report }) => Report.text().includes('Анализ сосуда «ОСА справа»'));
 });
 
 test('each vessel keeps its own line, measures and stent points, and what is removed stays removed', async () => {

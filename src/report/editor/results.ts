@@ -42,6 +42,8 @@ const ownTexts = (doc: Node) => textsIn(doc, 'before', 'said').reverse();
 
 const isFrom = (source: string) => (piece: Piece) => isPassage(piece) && piece.source === source;
 const isIn = (doc: Node, source: string) => ownTexts(doc).some(({ text }) => piecesIn(text).some(isFrom(source)));
+/** Whether anything of what the source gave is left in the report. */
+export const hasResult = (held: StudyReport, source: string): boolean => isIn(held.state.doc, source);
 const resultsIn = (doc: Node): readonly ReportResult[] => doc.firstChild!.attrs.results;
 
 const withResult = (tr: Transaction, result: ReportResult): Transaction =>
@@ -61,7 +63,7 @@ export function correctPassages(held: StudyReport, tr = held.state.tr): void {
 
 /** Puts a newer result in the place of what the same source gave before; false when nothing of that is left. */
 export function replaceResult(held: StudyReport, result: ReportResult): boolean {
-  const isThere = isIn(held.state.doc, result.source);
+  const isThere = hasResult(held, result.source);
   if (isThere) correctPassages(held, withResult(held.state.tr, result));
   return isThere;
 }

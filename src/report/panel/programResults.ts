@@ -1,7 +1,7 @@
 /** Results of the analysis programs on their way into the reports of this window. */
 import type { StudyRecord } from '../../base/records/series.ts';
 import type { FollowedResult, ResultOrigin } from '../addToReport.ts';
-import { addResult, replaceResult, sectionOfResult } from '../editor/results.ts';
+import { addResult, hasResult, replaceResult, sectionOfResult } from '../editor/results.ts';
 import { saveNow } from '../editor/saving.ts';
 import { setActive, templateTextOf } from '../editor/sections.ts';
 import { panel, type StudyReport } from '../editor/state.ts';
@@ -28,6 +28,7 @@ export async function followResult(
   const held = await reportOf(study);
   const known = held.report.results.find((one) => one.source === source);
   if (!known) return 'none';
+  if (!text) return hasResult(held, source) ? 'other' : 'none';
   const result = { source, finds, text: text.trim() };
   if (known.text === result.text) return 'same';
   if (known.text !== was.trim()) return 'other';

@@ -22,3 +22,21 @@ test('results go into the report of their own study only', async () => {
   send.click();
   await vi.waitFor(() => expect(addText).toHaveBeenCalledWith('ФВ 60%.\nКДО 100 мл.', result));
 });
+
+test('a result that is gone is told of while the report still has it, but not while it is computed anew', async () => {
+  vi.stubGlobal('api', { notes: { unsaved() {} } });
+  const study = { uid: '1.3', series: [] } as unknown as StudyRecord;
+  const followResult = vi
+    .spyOn(report, 'followResult')
+    .mockImplementation(async (_, _was, text) => (text ? 'same' : 'other'));
+  const note = vi.fn();
+  const result = { source: 'heart', about: '', lines: ['ФВ 60%.'], finds: [] };
+  const { enable } = resultButtons(study, () => result, note);
+  enable(false);
+  enable(true);
+  enable(false, false);
+  await vi.waitFor(() => expect(followResult).toHaveBeenCalledTimes(1));
+  expect(note).not.toHaveBeenCalled();
+  enable(false);
+  await vi.waitFor(() => expect(note).toHaveBeenCalledWith(expect.stringContaining('в описании он остался')));
+});

@@ -1,6 +1,6 @@
 import type { StudyRecord } from '../../../base/records/series.ts';
 import { el } from '../../../kit/dom.ts';
-import { addToReport, followInReport, type ProgramResult } from '../../../report/addToReport.ts';
+import { addToReport, followInReport, LEFT_IN_REPORT, type ProgramResult } from '../../../report/addToReport.ts';
 import { button } from './controls.ts';
 
 const OTHER = 'В описании стоит другой результат. Кнопка «В описание» заменит его этим.';
@@ -11,6 +11,8 @@ export function resultButtons(
   result: () => ProgramResult,
   note: (text: string, warn?: boolean) => void,
 ) {
+  /** What there was in this window. */
+  let last: ProgramResult | undefined;
   async function copy(): Promise<void> {
     await api.net.copy(result().lines.join('\n'));
     note('Результаты скопированы: вставьте их в описание.');
@@ -27,10 +29,16 @@ export function resultButtons(
   ];
   return {
     element: el('div', { className: 'cd-actions' }, ...buttons),
-    /** After every change of the results. */
-    enable(ready: boolean): void {
+    /** After every change of the results. Those that are being computed anew are not `gone`. */
+    enable(ready: boolean, gone = !ready): void {
       for (const one of buttons) one.disabled = !ready;
-      if (ready) followInReport(study, result(), () => note(OTHER));
+      if (ready) {
+        last = result();
+        followInReport(study, last, () => note(OTHER));
+      } else if (last && gone) {
+        followInReport(study, { ...last, lines: [] }, () => note(LEFT_IN_REPORT));
+        last = undefined;
+      }
     },
   };
 }

@@ -5,7 +5,7 @@ import type { VesselsHistoryEntry } from '../../../base/records/vessels.ts';
 import { T } from '../../../i18n/language.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { Cpr } from '../../../reformat/curved/state.ts';
-import { addToReport, followInReport, type ProgramResult } from '../../../report/addToReport.ts';
+import { addToReport, followInReport, LEFT_IN_REPORT, type ProgramResult } from '../../../report/addToReport.ts';
 import { report } from '../../../report/report.ts';
 import { app } from '../../../viewer/display/app.ts';
 import { dateText } from '../core/comparison.ts';
@@ -102,10 +102,21 @@ export async function copyResults(): Promise<void> {
   );
 }
 
+const ownStudy = () => app.studies.find(({ uid }) => uid === Cpr.series?.images[0]?.studyUid);
+
+/** Of a vessel that was removed, or whose line was. */
+export function followRemoved({ report: reported }: VesselEntry): void {
+  const study = ownStudy();
+  if (!reported || !study) return;
+  const none: ProgramResult = { source: reported.source, about: '', lines: [], finds: [] };
+  followInReport(study, none, () => showStatus(LEFT_IN_REPORT));
+}
+
 /** A vessel that is being outlined has no measures of its new contours yet. */
 function followMeasures(): void {
+  if (!state.loading && !Cpr.pts.length) followRemoved(current());
   const { report: reported } = current();
-  const [vessel, study] = [shownVessel(), app.studies.find(({ uid }) => uid === Cpr.series?.images[0]?.studyUid)];
+  const [vessel, study] = [shownVessel(), ownStudy()];
   if (!reported || !vessel || !study || state.job) return;
   const lines = resultLines(vessel, reported.section);
   if (!lines.length) return;
@@ -114,4 +125,5 @@ function followMeasures(): void {
   );
 }
 
-vesselEvents.on('measures', followMeasures);
+// Its name and what it is compared with stand there, too.
+for (const event of ['measures', 'renamed'] as const) vesselEvents.on(event, followMeasures);

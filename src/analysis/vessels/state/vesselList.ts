@@ -8,6 +8,7 @@ import { Cpr, thisSession } from '../../../reformat/curved/state.ts';
 import { drawAll } from '../../../viewer/display/redraw.ts';
 import { fitViews } from './outlining.ts';
 import { awaitPlaneClick } from './planeClicks.ts';
+import { followRemoved } from './resultsText.ts';
 import { saveSoon } from './saving.ts';
 import {
   current,
@@ -40,6 +41,8 @@ export async function switchIn(index: number): Promise<void> {
   }
   if (!stillOn() || !isLatest()) return;
   if (hasLine(current())) fitViews({ zoom: true });
+  // Of its own line by now: it may have been renamed meanwhile.
+  vesselEvents.emit('measures');
   drawAll();
 }
 
@@ -77,6 +80,7 @@ export async function removeVessel(index: number): Promise<void> {
   const [removed] = vessels.splice(index, 1);
   showStatus(`${quoted(removed!.name)}: убран. Вернёт «Отменить последнее изменение»`);
   saveSoon();
+  followRemoved(removed!);
   await switchIn(cur >= index && cur > 0 ? cur - 1 : cur);
 }
 

@@ -39,7 +39,10 @@ function actions(s: Session): HTMLElement {
     () => resultOf(s),
     (text, warn) => s.note(text, warn),
   );
-  const update = () => enable(!s.running && !!(s.a.lge ? s.lgeRes?.per.length : s.res));
+  function update(): void {
+    const ready = !s.running && !!(s.a.lge ? s.lgeRes?.per.length : s.res);
+    enable(ready, !ready && !s.running);
+  }
   s.events.on('results', update);
   s.events.on('controls', update);
   return element;
