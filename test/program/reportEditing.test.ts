@@ -117,6 +117,10 @@ test('the report says what was said, measured and chosen, and so does the paste 
   await page.click('.rch > i');
   expect(await text()).toContain('МРТ правого коленного сустава выполнена');
   await vi.waitFor(async () => expect(await pasted()).toBe(await text()));
+  // The key may follow the last letter at once.
+  await page.click(saidIn('Кости'));
+  await page.keyboard.type('Отёк 20 мм');
+  expect(await pasted()).toContain('Отёк 20 мм');
 
   // Nothing that waits for a question or is hidden leaves by the key.
   const { platform } = viewer.program;

@@ -1,7 +1,9 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest';
+import type { MeasureRef } from '../../base/records/report.ts';
 import { joinReports } from './joinReports.ts';
 import { joinText } from './joinText.ts';
+import { htmlOf } from './markup.ts';
 import { newReport, type OpenReport } from './openReport.ts';
 import { draftTexts, readKeptDraft, withDraft, withoutDraft } from './savedDraft.ts';
 
@@ -43,6 +45,21 @@ test('each window keeps its sections, its dictation and its switches', () => {
     'протрузия',
     'отёк слева',
   ]);
+});
+
+test('a measured number that followed its line in both windows is no change of the text', () => {
+  const slot = (mm: number, more = {}) => {
+    const ref = { seriesUid: '1.2', orientation: 'native', index: 0, ...more };
+    const marks = [{ id: 'line', pts: [[0, 0] as const, [mm, 0] as const], count: 1 }];
+    return htmlOf([{ tpl: ' мм', vals: [mm], ref: { ...ref, marks } as MeasureRef }]);
+  };
+  const of = (number: string, behind = '') => {
+    const one = report({}, `Киста ${number}.`);
+    one.sections[0]!.tpl = `Вена ${number}${behind}`;
+    return one;
+  };
+  const other = of(slot(25, { slab: 1 }), ', не сдавлена');
+  expect(joinReports(of(slot(12)), of(slot(20)), other)).toMatchObject({ sections: other.sections });
 });
 
 test('what one window writes where the other has a draft is lost neither with the draft nor without it', () => {

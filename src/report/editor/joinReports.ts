@@ -1,6 +1,6 @@
 /** Joins what two windows wrote into one report at the same time. */
 import type { ReportResult } from '../../base/records/report.ts';
-import { joinText } from './joinText.ts';
+import { joinText, withNumbersOf } from './joinText.ts';
 import type { OpenReport, OpenSection } from './openReport.ts';
 import { asBefore, asTaken } from './savedDraft.ts';
 
@@ -20,7 +20,12 @@ function joinFields<T extends object>(base: T, own: T, other: T): T {
 
 /** What one window writes where the other has a draft stands in that, and in what comes back without it. */
 function joinSection(base: OpenSection, own: OpenSection, other: OpenSection): OpenSection {
-  const joined = { ...joinFields(base, own, other), said: joinText(base.said, own.said, other.said) };
+  const [wasReady, ready] = [base, own].map(({ tpl }) => withNumbersOf(other.tpl, tpl));
+  const joined = {
+    ...joinFields(base, own, other),
+    said: joinText(base.said, own.said, other.said),
+    tpl: changed(wasReady!, ready!, other.tpl),
+  };
   const said = joinText(asBefore(base).said, asBefore(own).said, asBefore(other).said);
   return joined.before ? { ...joined, before: { ...joined.before, said } } : joined;
 }

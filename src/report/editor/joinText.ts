@@ -53,8 +53,19 @@ function joinedSentences(base: string, own: string, other: string): string {
   return text.includes(NOT_JOINED) ? `${other}\n${own}` : text;
 }
 
+/** The same for every value of a measured number. */
+const lineOf = (slot: string): string =>
+  slot.includes('&quot;id&quot;') ? slot.match(/data-tpl="[^"]*"|&quot;id&quot;:[^,]*/g)!.join() : slot;
+
+/** A measured number follows its line in each window by itself: that is no change of the text. */
+export function withNumbersOf(other: string, text: string): string {
+  const slots = /<span class="rslot\b[^>]*>[^<]*<\/span>/g;
+  const known = new Map(cut(other, slots).map((slot) => [lineOf(slot), slot]));
+  return text.replace(slots, (slot) => known.get(lineOf(slot)) ?? slot);
+}
+
 export const joinText = (base: string, own: string, other: string): string =>
-  merged(base, own, other, SENTENCES, joinedSentences);
+  merged(withNumbersOf(other, base), withNumbersOf(other, own), other, SENTENCES, joinedSentences);
 
 /** A program gives a newer text in place of what it had given. Where the doctor has changed the same words, his stay. */
 export const correctedText = (given: string, text: string, now: string): string =>

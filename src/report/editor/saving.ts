@@ -9,7 +9,6 @@ import { studyHeading } from '../../viewer/display/names.ts';
 import { flush as saveMarks } from '../../viewer/notes/saving.ts';
 import { type By, change, documentEvents, takeOver } from '../document/changes.ts';
 import { tell, ui } from '../elements/elements.ts';
-import { impressionChanged } from '../review/conclusion.ts';
 import { whyHeld } from '../review/questions.ts';
 import { joinReports } from './joinReports.ts';
 import { finishedReport, leavingReadyText } from './leaving.ts';
@@ -27,6 +26,8 @@ const RETRY_MS = 5000;
 export const openReports = new Map<string, StudyReport>();
 
 const timer = pauseTimer(saveNow);
+/** The paste key may be pressed right after the last letter, which is drawn first. */
+const publishing = pauseTimer(publishCurrent);
 /** What waits has failed before, and the doctor was told. */
 let retrying = false;
 let saving: Promise<boolean> = Promise.resolve(true);
@@ -60,8 +61,7 @@ function edited(held: StudyReport, by: By): void {
     return;
   }
   panel.chosen = false;
-  // What the doctor has to look at is not pasted in the meantime.
-  if (held.report.raw || held.report.asm || impressionChanged(held.report)) publishCurrent();
+  publishing.ask(0);
   retrying = false;
   timer.ask(QUIET_MS);
   show();
