@@ -171,3 +171,34 @@ test('a finding without a card leaves the open one for the conclusion, and stand
   for (const phrase of ['в обычный текст', 'заключение острый калькулёзный холецистит']) await say(viewer, phrase);
   expect(await text(viewer)).toMatch(/Заключение\nОстрый калькулёзный холецистит/);
 });
+
+test('a size that was measured for a finding follows its line in description, conclusion and history', async () => {
+  const relay = await localServer((_question, response) => response.end('{}'));
+  vi.stubEnv('OSTV_RELAY_URL', relay.url);
+  const viewer = await startViewer({ description: 'abdomen', series: [{ rows: 64, cols: 64, spacing: 1 }] });
+  await viewer.run(async ({ Report }) => {
+    Object.assign(localStorage, { osr_report_simple: '0', osr_report_side: '1' });
+    await Report.toggle(true);
+  });
+  await viewer.page.setViewport({ width: 1500, height: 1000 });
+  await viewer.shows('#report-assist', 'Брюшная полость');
+  await viewer.settled();
+  await say(viewer, 'киста печени седьмой сегмент');
+  await viewer.measure(30, 20);
+  await viewer.measure(20, 40);
+  for (const phrase of ['всё типичное верно', 'киста правой почки']) await say(viewer, phrase);
+  await viewer.run(({ app }) => {
+    app.tools.left = 'wl';
+  });
+  await viewer.click(0, [25, 20]);
+  await viewer.drag(0, [
+    [40, 20],
+    [46, 20],
+  ]);
+  await viewer.shows('.rep-said[aria-label="Печень"]', '36×20 мм');
+  await say(viewer, 'заключение');
+  await viewer.shows('.conclusion', 'Киста печени в S7 (36×20 мм)');
+  await viewer.page.click('#report-history-button');
+  await viewer.page.click('#report-history li:last-child button');
+  expect(await text(viewer)).not.toContain('36×20');
+});

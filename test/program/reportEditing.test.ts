@@ -119,8 +119,8 @@ test('the report says what was said, measured and chosen, and so does the paste 
   await vi.waitFor(async () => expect(await pasted()).toBe(await text()));
   // The key may follow the last letter at once.
   await page.click(saidIn('Кости'));
-  await page.keyboard.type('Отёк 20 мм');
-  expect(await pasted()).toContain('Отёк 20 мм');
+  await page.keyboard.type('Контуры ровные');
+  expect(await pasted()).toContain('Контуры ровные');
 
   // Nothing that waits for a question or is hidden leaves by the key.
   const { platform } = viewer.program;

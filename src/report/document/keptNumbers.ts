@@ -29,7 +29,7 @@ function wordsAround(text: string, from: number, to: number): ReadonlySet<string
 }
 
 /** «12 мм», and no part of «312 мм» or «12 мм²». */
-const standing = (number: string) => new RegExp(`(?<![\\d,.×])${escapePattern(number)}(?![\\p{L}\\d²³×])`, 'gu');
+export const standing = (number: string) => new RegExp(`(?<![\\d,.×])${escapePattern(number)}(?![\\p{L}\\d²³×])`, 'gu');
 
 const placesOf = (text: string, number: string): Standing[] =>
   [...text.matchAll(standing(number))].map(({ index }) => ({

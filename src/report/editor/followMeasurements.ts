@@ -10,6 +10,7 @@ import { hasReadNotes } from '../../viewer/notes/studyNotes.ts';
 import { followSizes } from '../assistant/column/phrases.ts';
 import { asOneStep, change, send } from '../document/changes.ts';
 import { type Field, fieldsIn, setField } from '../document/fields.ts';
+import { standing } from '../document/keptNumbers.ts';
 import { contentOf } from '../document/schema.ts';
 import { tell } from '../elements/elements.ts';
 import { isSlot } from './markup.ts';
@@ -83,10 +84,27 @@ function renumberDraft(held: StudyReport, { at }: Field<Slot>, was: string, now:
   );
 }
 
+/** The history finds a text by its words, and the assistant concludes from it. */
+function renumberLog(held: StudyReport, section: number, was: string, now: string): void {
+  const renumbered = (text: string) => text.replace(standing(was), now);
+  change(
+    held,
+    (report) => {
+      report.log = report.log.map((entry) => {
+        if (entry.sec !== section || !standing(was).test(entry.ins)) return entry;
+        const concl = entry.concl && { ...entry.concl, text: renumbered(entry.concl.text) };
+        return { ...entry, ins: renumbered(entry.ins), ...(concl && { concl }) };
+      });
+    },
+    'program',
+  );
+}
+
 /** In the template's text a lost measurement leaves its number, in the doctor's own it leaves his words. */
 function followSlot(held: StudyReport, field: Field<Slot>, now: Slot): void {
   const { at, isReady, section, value } = field;
   if (section < 0) renumberDraft(held, field, slotText(value), slotText(now));
+  else renumberLog(held, section, slotText(value), slotText(now));
   if (now.ref || isReady) setField(held, at, now, 'program');
   else send(held, held.state.tr.replaceWith(at, at + 1, contentOf([slotText(now)])), 'program');
 }

@@ -1,15 +1,24 @@
 /** The assistant's confirmed text becomes text of the report, and an entry of its history. */
 import type { ReportSection } from '../../base/records/report.ts';
+import type { MeasuredSize } from '../assistant/column/measuredSize.ts';
 import { change } from '../document/changes.ts';
-import { htmlOf, textOf } from '../editor/markup.ts';
+import { standing } from '../document/keptNumbers.ts';
+import { exactText, htmlOf, type Piece, textOf } from '../editor/markup.ts';
 import { sectionFor, setActive } from '../editor/sections.ts';
 import { closed } from '../editor/sectionText.ts';
 import { panel, shownReport } from '../editor/state.ts';
 import { DRAFT_FIRST, tell } from '../elements/elements.ts';
 
-function addText(section: ReportSection, text: string): void {
+/** Where the same number stands twice, one of them may be another's. */
+function withSize(text: string, size: MeasuredSize | undefined): Piece[] {
+  const [before, behind, ...more] = size ? text.split(standing(size.written)) : [text];
+  return behind === undefined || more.length ? [text] : [before!, size!.slot, behind];
+}
+
+function addText(section: ReportSection, text: readonly Piece[]): void {
   const said = textOf(section.said);
-  section.said = said ? section.said + htmlOf([`${closed(said).slice(said.length)}\n${text}`]) : htmlOf([text]);
+  const lead = said ? [`${closed(said).slice(said.length)}\n`] : [];
+  section.said += htmlOf([...lead, ...text]);
   if (section.k === 'concl') Object.assign(section, { impressionInput: undefined, impressionEdited: undefined });
 }
 
@@ -20,6 +29,7 @@ export function assistInsert(
   conclusion?: { text: string; rec?: string } | null,
   label = '',
   undecided?: { text: string; rec: string },
+  size?: MeasuredSize,
 ): string | undefined {
   const report = shownReport();
   if (!report?.sections.length || report.asm) {
@@ -30,16 +40,20 @@ export function assistInsert(
   const title = label ? `Текст помощника: ${label}` : 'Текст помощника';
   change(panel.shown!, (changed) => {
     if (text) {
-      addText(changed.sections[sec]!, text);
-      const entry = { k: 'text' as const, at: Date.now(), sec, text, ins: text, title };
-      changed.log.push({ ...entry, ...(undecided && { concl: undecided }) });
+      const pieces = withSize(text, size);
+      addText(changed.sections[sec]!, pieces);
+      const entry = { k: 'text' as const, at: Date.now(), sec, text, ins: exactText(pieces), title };
+      changed.log.push({
+        ...entry,
+        ...(undecided && { concl: { ...undecided, text: exactText(withSize(undecided.text, size)) } }),
+      });
     }
     // All that stands there by now was concluded on.
     if (conclusion) changed.log = changed.log.map((entry) => ({ ...entry, concl: { text: '', rec: '' } }));
     for (const [kind, wording] of Object.entries({ concl: conclusion?.text, rec: conclusion?.rec })) {
       const section = changed.sections.find(({ k }) => k === kind);
       if (!section || !wording || textOf(section.said).includes(wording)) continue;
-      addText(section, wording);
+      addText(section, withSize(wording, size));
       section.off = true;
     }
   });

@@ -4,9 +4,10 @@ import type { ReportLogEntry } from '../../base/records/report.ts';
 import { el } from '../../kit/dom.ts';
 import { historyItems } from '../assistant/column/inReport.ts';
 import { asOneStep, change, send } from '../document/changes.ts';
-import { lettersIn } from '../document/schema.ts';
-import { placeOf } from '../document/view.ts';
+import { textsIn } from '../document/records.ts';
+import { piecesIn, placeInText } from '../document/schema.ts';
 import { outOfSections } from '../editor/dictatedSections.ts';
+import { exactText } from '../editor/markup.ts';
 import { onPanelChange, reportEvents } from '../editor/reportEvents.ts';
 import { panel, shownReport } from '../editor/state.ts';
 import { action } from '../elements/dialogs.ts';
@@ -14,12 +15,14 @@ import { setLabel, tell, ui, words } from '../elements/elements.ts';
 
 /** Cuts out the last place where the text stands whole. */
 function cutOut({ sec, ins }: ReportLogEntry): boolean {
-  const part = placeOf(sec, 'said');
-  if (!part) return false;
   const { tr, doc } = panel.shown!.state;
-  const at = lettersIn(doc, part.from, part.to).lastIndexOf(ins);
-  if (at >= 0) send(panel.shown!, tr.delete(part.from + at, part.from + at + ins.length));
-  return at >= 0;
+  const said = textsIn(doc, 'said')[sec];
+  const pieces = said ? piecesIn(said.text) : [];
+  const at = exactText(pieces).lastIndexOf(ins);
+  if (!said || at < 0) return false;
+  const [from, to] = [placeInText(pieces, at), placeInText(pieces, at + ins.length, true)];
+  send(panel.shown!, tr.delete(said.at + 1 + from, said.at + 1 + to));
+  return true;
 }
 
 function removeText(entry: ReportLogEntry): void {

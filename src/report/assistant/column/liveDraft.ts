@@ -13,6 +13,7 @@ import { capitalised } from '../../language/finishSentence.ts';
 import { type AssistChoices, replay } from '../choices.ts';
 import { concluded, waiting } from '../conclusion.ts';
 import { textSoFar } from '../textSoFar.ts';
+import { measuredSize } from './measuredSize.ts';
 import { wholeConclusion } from './wholeConclusion.ts';
 
 export const assistant = {
@@ -169,7 +170,8 @@ export function settle(quiet = false, text?: string): boolean {
   const undecided = choices.concl === 'ok' ? undefined : confirmedConclusion(finding);
   const inserts = Boolean(body || accepted);
   const title = asOneStep(() => {
-    const into = inserts && assistInsert(namesOf(finding), body, accepted, pathology.name, undecided);
+    const into =
+      inserts && assistInsert(namesOf(finding), body, accepted, pathology.name, undecided, measuredSize(finding));
     if (into !== undefined) setLive(null, 'restarted');
     return into;
   });
