@@ -2317,6 +2317,7 @@ export const en = dictionary([
   ["Папка для принятых исследований недоступна", "The folder for received studies is not accessible"],
   ["Папка для экспорта", "Export folder"],
   ["Папка с исследованием…", "Study folder…"],
+  ["Папка со снимками недоступна: подключите её диск или проверьте сеть. Исследования появятся здесь снова.", "The folder with the images can’t be reached: connect its disk or check the network. The studies will then appear here again."],
   ["Папку", "Folder"],
   ["Параллельный сбор", "Parallel acquisition"],
   ["Параметры изменены. На экране прежняя карта ADC.", "The settings have changed. The previous ADC map is still shown."],

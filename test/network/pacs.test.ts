@@ -11,10 +11,11 @@ import type { FakeWindow } from '../fakePlatform.ts';
 import { WAIT_MS } from '../limits.ts';
 import { testFolder } from '../programRig.ts';
 import { privateBlock } from '../studies/elements.ts';
+import { SYNTAXES } from '../studies/file.ts';
 import { writeStudy } from '../studies/study.ts';
 import { dataSetOf, startDcmqrscp, startStorescp } from './dcmtk.ts';
 import { freePort } from './freePort.ts';
-import { filesBelow, openNetworkRig } from './networkRig.ts';
+import { filesBelow, MR_IMAGE, openNetworkRig } from './networkRig.ts';
 import { scriptedPacs, studyPacs } from './scriptedPacs.ts';
 
 const NODE = { id: 'p', name: 'Архив', aeTitle: 'PACS', host: '127.0.0.1', retrieveMethod: 'C-Move' } as const;
@@ -249,6 +250,35 @@ test.each<[string, (association: Association) => unknown]>([
     expect(await api.db.list()).toMatchObject([{ count: 12, transfer: { got: 12, expected: 12 } }]);
   },
 );
+
+test('a study of unknown size that was stopped is incomplete; what a PACS leaves out may come on a disc', async () => {
+  const { api, inbox } = await openNetworkRig();
+  const disc = testFolder();
+  const { files } = await writeStudy(disc, { uid: '1.2', series: [{ slices: 3, rows: 8 }] });
+  const asked = vi.fn();
+  const silent = await scriptedPacs(async ({ field, association }) => {
+    if (field !== COMMAND.get) return undefined;
+    asked();
+    const context = association.contextFor(MR_IMAGE, SYNTAXES.explicit)!;
+    await association.request(context, { field: COMMAND.store, sopInstance: '1' }, [dataSetOf(files[0]!)]);
+    return new Promise<undefined>(() => {});
+  });
+  await api.pacs.saveNode(silent);
+  const first = api.pacs.retrieve('p', '1.2');
+  await vi.waitFor(async () => expect(await api.db.list()).toMatchObject([{ count: 1 }]), { timeout: WAIT_MS });
+  await api.pacs.stop('1.2');
+  await first;
+  await vi.waitFor(async () => expect(await api.db.list()).toMatchObject([{ partialFiles: true }]));
+
+  const second = api.pacs.retrieve('p', '1.2', 3);
+  await vi.waitFor(() => expect(asked).toHaveBeenCalledTimes(2), { timeout: WAIT_MS });
+  await api.pacs.stop('1.2');
+  await second;
+  expect(await api.db.list()).toMatchObject([{ transfer: { got: 1, expected: 3 } }]);
+  await api.db.importDrop([disc]);
+  expect(await api.db.list()).toMatchObject([{ count: 3, transfer: { got: 3 }, partialFiles: false }]);
+  expect(await api.net.openStudy(join(inbox, '1.2'))).toHaveLength(3);
+});
 
 test('a study that is being fetched when the program quits or is killed is listed as incomplete', async () => {
   const { api, program, root, inbox } = await openNetworkRig();

@@ -115,6 +115,8 @@ export interface StudyListDelta {
   more: boolean;
   /** The list is empty because nobody has looked yet. */
   unread?: true;
+  /** The list is empty because the folders of all studies are out of reach. */
+  away?: true;
 }
 
 /** Answer to deleting a study; without an error the study was not there. */

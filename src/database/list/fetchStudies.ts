@@ -6,8 +6,11 @@ let known = new Map<string, ListedStudy>();
 let list: ListedStudy[] = [];
 /** Whether anybody has looked yet what there is: until then an empty list says nothing. */
 let isRead = false;
+let isAway = false;
 
 export const isListRead = (): boolean => isRead;
+/** The studies that there are can't be reached. */
+export const isListAway = (): boolean => isAway;
 
 /**
  * The studies as the main process lists them now. Those that stayed as they were are the same objects as before. One
@@ -33,6 +36,7 @@ async function takeNews(): Promise<ListedStudy[]> {
     isNew ||= !!news.uids || news.changed.length > 0;
     ({ answer, more } = news);
     isRead = !news.unread;
+    isAway = !!news.away;
   }
   if (!isNew) return list;
   if (order) known = new Map(order.map((uid) => [uid, known.get(uid)!]));

@@ -3,10 +3,11 @@ import { byId, el } from '../../kit/dom.ts';
 import { emptyListText } from '../filters/emptyList.ts';
 import { activeSearch, state } from '../state.ts';
 import { albumInForce } from './content.ts';
-import { isListRead } from './fetchStudies.ts';
+import { isListAway, isListRead } from './fetchStudies.ts';
 
 const EMPTY =
   'База пока пуста. «Импорт» копирует папку или флешку в базу, «Открыть папку» показывает её без копирования. Исследования с томографа и из PACS появятся здесь сами.';
+const AWAY = 'Папка со снимками недоступна: подключите её диск или проверьте сеть. Исследования появятся здесь снова.';
 const HOW: Record<string, string> = {
   layout: 'Найдено в другой раскладке или латиницей.',
   similar: 'Точных совпадений нет. Показаны похожие: сверьте имя и дату рождения.',
@@ -26,7 +27,7 @@ export function writeTexts(): void {
   empty.hidden = state.rows.length > 0;
   if (empty.hidden) empty.textContent = '';
   else if (state.all.length) empty.replaceChildren(...emptyListText());
-  else empty.textContent = isListRead() ? EMPTY : 'Читаю список исследований…';
+  else empty.textContent = isListAway() ? AWAY : isListRead() ? EMPTY : 'Читаю список исследований…';
   // Without any study there is nothing to select, and the place of its pictures is free.
   byId('db-studies').classList.toggle('no-studies', !state.all.length && !state.rows.length);
   const how = byId('db-how');

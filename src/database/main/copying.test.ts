@@ -186,16 +186,18 @@ test('a study that lacks an image is not shown as complete until the image is co
   const incomplete = async () =>
     (await api.db.list()).flatMap(({ studyUid, partialFiles }) => (partialFiles ? studyUid : [])).toSorted();
 
-  // No image can take the place of a folder, and one is gone with its stick by the time it would be read.
+  // No image can take the place of a folder, one is gone with its stick by the time it would be read, and a series lies
+  // in a folder that can't be read.
   const obstacle = join(base, '1.2/1.2.1/.1.2.1.2.dcm');
   mkdirSync(obstacle, { recursive: true });
   const { walk } = program.intake;
-  program.intake.walk = async (folder) => [
-    ...(await walk(folder)),
-    ...(folder === disc ? [join(disc, '1.3/1/gone')] : []),
-  ];
-  expect(await api.db.importDrop([disc])).toMatchObject({ copied: 8, failed: 2, notDicom: 0 });
-  expect(await incomplete()).toEqual(['1.2', '1.3']);
+  program.intake.walk = async (folder, closed) => {
+    if (folder !== disc) return walk(folder);
+    closed!.push(join(disc, '1.4/2/'));
+    return [...(await walk(folder)), join(disc, '1.3/1/gone')];
+  };
+  expect(await api.db.importDrop([disc])).toMatchObject({ copied: 8, failed: 3, notDicom: 0 });
+  expect(await incomplete()).toEqual(['1.2', '1.3', '1.4']);
 
   rmSync(obstacle, { recursive: true });
   program.intake.walk = walk;

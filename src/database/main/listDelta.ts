@@ -18,7 +18,7 @@ const AT_ONCE = 1000;
  * Every opened study and saved note changes the list. With tens of thousands of studies it would hold up both sides to
  * pass it anew each time, so a page is told only what is new, and of that only so much at once.
  */
-export function createListDelta(studies: Pick<StudyDatabase, 'list' | 'isSynced'>) {
+export function createListDelta(studies: Pick<StudyDatabase, 'list' | 'isSynced' | 'hasOwn'>) {
   const told = new WeakMap<object, Told>();
   let last = 0;
 
@@ -39,7 +39,9 @@ export function createListDelta(studies: Pick<StudyDatabase, 'list' | 'isSynced'
     last += 1;
     told.set(window, { answer: last, entries, rest });
     const unread = entries.size === 0 && !studies.isSynced;
-    return { answer: last, changed, ...(uids && { uids }), more: rest.length > 0, ...(unread && { unread }) };
+    const away = entries.size === 0 && studies.hasOwn;
+    const why = { ...(unread && { unread }), ...(away && { away }) };
+    return { answer: last, changed, ...(uids && { uids }), more: rest.length > 0, ...why };
   };
 }
 

@@ -1,6 +1,6 @@
 import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { openDatabaseRig } from '../../../test/databaseRig.ts';
 import { openProgramRig } from '../../../test/programRig.ts';
 import { writeStudy } from '../../../test/studies/study.ts';
@@ -218,6 +218,31 @@ test('a study that comes back from the Trash is listed when the doctor returns t
   program.windows.showDatabase();
   program.windows.database!.focus();
   await expect.poll(() => api.db.list()).toMatchObject([{ studyUid: '1.2', count: 2 }]);
+});
+
+test('studies whose disk is away are listed again, and whole, when the doctor returns with it', async () => {
+  const { api, platform, program, base, root, sync } = await openDatabaseRig();
+  await writeStudy(join(root, 'disc'), { uid: '1.2', series: slices(2) });
+  await sync();
+  await api.db.importDrop([join(root, 'disc')]);
+  const changed = vi.fn();
+  api.db.onChanged(changed);
+  program.windows.showDatabase();
+  const goBack = async () => {
+    changed.mockClear();
+    await vi.waitFor(() => {
+      platform.setFocus(null);
+      program.windows.database!.focus();
+      expect(changed).toHaveBeenCalled();
+    });
+    return api.db.news(0);
+  };
+  expect(await goBack()).not.toHaveProperty('away');
+  renameSync(base, `${base}-away`);
+  expect(await api.db.open('1.2')).toMatchObject({ files: [], missing: 2 });
+  expect(await goBack()).toMatchObject({ changed: [], away: true });
+  renameSync(`${base}-away`, base);
+  expect((await goBack()).changed[0]).not.toHaveProperty('absent');
 });
 
 test('a damaged index is kept and made anew', async () => {

@@ -62,6 +62,9 @@ export function createStudyDatabase(program: Program): StudyDatabase {
     get isSynced() {
       return isSynced;
     },
+    get hasOwn() {
+      return index.all().some(({ folder }) => folder !== null);
+    },
     derivedFolder: folders.derivedFolder,
     addDerived: folders.addDerived,
     setTransfer: index.setTransfer,

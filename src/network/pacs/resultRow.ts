@@ -5,7 +5,7 @@ import type { ListedStudy } from '../../database/list/listedStudy.ts';
 import { plainName } from '../../database/list/naming.ts';
 import { PatientSearch } from '../../database/search/patientSearch.ts';
 import { T } from '../../i18n/language.ts';
-import { button, el } from '../../kit/dom.ts';
+import { el } from '../../kit/dom.ts';
 import { fillLine, line } from '../../kit/progress/line.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
 import { nodeName } from '../shared/pacsNodes.ts';
@@ -68,7 +68,9 @@ export function resultRow(study: FoundStudy, setting: RowSetting): ResultRow {
   const { studyUid, images } = study;
   const count = el('span', { className: 'pq-count' });
   const remark = remarkLine();
-  const action = button('', setting.press);
+  const action = el('button', { type: 'button', className: 'button' });
+  // The second press of a double click would stop what the first has begun.
+  action.onclick = ({ detail }) => detail < 2 && setting.press();
   const percent = el('span');
   const bar = el('div', { className: 'pq-progress', role: 'progressbar', ariaLabel: 'Загрузка' });
   const text = el('div', {}, ...heading(study, setting), el('small', {}, ...details(study, setting), count), remark);

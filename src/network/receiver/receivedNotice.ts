@@ -1,15 +1,16 @@
 import type { ReceivedBatch } from '../../base/records/network.ts';
 import { el } from '../../kit/dom.ts';
 import { noticeButton, noticeClose, showNotice } from '../../kit/status/noticeCard.ts';
+import { showStatus } from '../../kit/status/status.ts';
 import { dotted, patientName, recordedText } from '../shared/parts.ts';
 
 const KIND = 'received';
 const SHOWN_MS = 15_000;
 
-/** A study whose folder is gone opens nothing. */
 export async function openReceived(folder: string): Promise<void> {
   const files = await api.net.openStudy(folder);
   if (files.length) await api.viewer.open(files);
+  else showStatus('Файлы исследования не найдены');
 }
 
 /** What comes from a PACS was asked for, and is opened by the PACS dialog. */

@@ -154,7 +154,7 @@ export interface StartGate {
 
 export interface Intake {
   /** Every regular file below a folder. */
-  walk(folder: string): Promise<string[]>;
+  walk(folder: string, closed?: string[]): Promise<string[]>;
   /** Folders walked, archives unpacked, everything put on the list of allowed files. */
   expandPaths(paths: unknown[]): Promise<string[]>;
   /** With a folder: straight into it, with no reuse; the caller removes it. */
@@ -235,6 +235,8 @@ export interface StudyDatabase {
   findReturned(list: { root: string; source: FolderSource }[], isGrowing: (folder: string) => boolean): Promise<number>;
   /** False until that was done once: an empty list says nothing yet. */
   readonly isSynced: boolean;
+  /** Whether it knows studies in folders of the program's own, reachable now or not. */
+  readonly hasOwn: boolean;
   /** Where computed series of a study are written. */
   derivedFolder(studyUid: string): string;
   /** Computed series of a study were written into a folder. */

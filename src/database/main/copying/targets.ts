@@ -1,7 +1,8 @@
 /** What became of the files that are being copied, by the study folders that they belong to. */
-import { dirname } from 'node:path';
+import { dirname, sep } from 'node:path';
 import type { CopyOutcome, FileHeader } from '../../../base/records/studyFiles.ts';
 import { forgetAwaited } from '../files/awaited.ts';
+import { isInside } from '../files/places.ts';
 import type { WrittenFiles } from '../tellRenewed.ts';
 import type { Expected } from './lookAhead.ts';
 
@@ -63,14 +64,22 @@ function createLosses() {
   /** The study folders that the images beside a file went to: one that can't be read would have gone there, too. */
   const beside = new Map<string, Set<string>>();
   const unread = new Set<string>();
+  /** Above folders that can't be read, which may hold images of whatever lies around them. */
+  const closed: string[] = [];
+  const isAround = (place: string, folder: string) =>
+    [...beside].some(([other, folders]) => folders.has(folder) && (other === place || isInside(other, place)));
   return {
     note(file: string, outcome: CopyOutcome): void {
       const place = dirname(file);
       if ('folder' in outcome) beside.set(place, (beside.get(place) ?? new Set()).add(outcome.folder));
       else if (outcome.result !== 'failed') return;
       else if (outcome.missingIn) incomplete.add(outcome.missingIn);
+      else if (file.endsWith(sep)) closed.push(place);
       else unread.add(place);
     },
-    concern: (folder: string) => incomplete.has(folder) || [...unread].some((place) => beside.get(place)?.has(folder)),
+    concern: (folder: string) =>
+      incomplete.has(folder) ||
+      [...unread].some((place) => beside.get(place)?.has(folder)) ||
+      closed.some((place) => isAround(place, folder)),
   };
 }

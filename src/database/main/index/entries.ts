@@ -1,7 +1,9 @@
 /** How a study's line in the index comes from the headers of its files. */
 import { createHash } from 'node:crypto';
-import type { FolderSource, SeriesSummary, StudyIndexEntry } from '../../../base/records/studies.ts';
+import { basename, dirname } from 'node:path';
+import type { FolderSource, PacsTransfer, SeriesSummary, StudyIndexEntry } from '../../../base/records/studies.ts';
 import type { FileHeader, FolderNews } from '../../../base/records/studyFiles.ts';
+import { isSavedMaps } from '../files/places.ts';
 
 /** What a folder of the program's own holds of a study. */
 export interface Copy {
@@ -58,6 +60,7 @@ export function entryOf(
   outside: OutsideFile[],
   before: StudyIndexEntry | undefined,
   { awaited: expected = [], renewed = [] }: FolderNews = {},
+  transfer = before?.transfer,
 ): StudyIndexEntry | undefined {
   const [main, ...others] = copies.toSorted((a, b) => b.images.length - a.images.length);
   const all = copies.flatMap(({ images }) => images);
@@ -98,7 +101,15 @@ export function entryOf(
     ...(!main && { partialFiles: !isWhole }),
     ...(awaited.length && { awaited }),
     ...(refused && { refused }),
+    ...(main && transfer && { transfer: caughtUp(transfer, inside) }),
   };
+}
+
+/** What came another way makes up for images that the PACS left out; saved maps don't. */
+function caughtUp(transfer: PacsTransfer, images: FileHeader[]): PacsTransfer {
+  if (transfer.got >= transfer.expected) return transfer;
+  const came = images.filter(({ file }) => !isSavedMaps(basename(dirname(file)))).length;
+  return { ...transfer, got: Math.min(came, transfer.expected) };
 }
 
 function missingOf(expected: Set<string>, images: FileHeader[], outside: OutsideFile[]): string[] {

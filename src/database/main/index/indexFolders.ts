@@ -85,8 +85,10 @@ export function createFolderIndexing(program: Program, index: StudyIndex, readFo
       // Deleted meanwhile: what lies elsewhere must not bring it back.
       if (before && !index.get(studyUid)) return [];
       // It may have been opened, or noted upon, meanwhile.
-      const entry = entryOf(copies, outside, index.get(studyUid), news);
-      return entry ? [index.take(entry)] : [];
+      const entry = entryOf(copies, outside, index.get(studyUid), news, index.transferOf(studyUid));
+      if (!entry) return [];
+      index.take(entry);
+      return [entry];
     });
 
   async function take(

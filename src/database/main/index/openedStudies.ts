@@ -39,6 +39,8 @@ export function createOpenedStudies(
     ]);
     const files = [...inside, ...outside];
     const missing = missingOf(entry, files.length);
+    // With its disk a whole study goes and comes back.
+    const isHere = entry.folder !== null && (files.length > 0 || (await isFolder(entry.folder)));
     const current = index.get(studyUid);
     const cutOff = entry.folder ? Boolean(current?.partialFiles) : isCutShort(entry);
     // The study may have been deleted or copied meanwhile.
@@ -48,7 +50,7 @@ export function createOpenedStudies(
     if (!entry.folder && Boolean(current.partialFiles) !== (missing > 0 || cutOff))
       changes.partialFiles = missing > 0 || cutOff;
     const absent = Math.max(0, entry.count - files.length);
-    if (entry.folder && (current.absent ?? 0) !== absent) changes.absent = absent;
+    if (isHere && (current.absent ?? 0) !== absent) changes.absent = absent;
     if (!quiet && files.length) changes.opened = Date.now();
     if (Object.keys(changes).length) index.change(studyUid, changes);
     // The study's row warns as whoever asked does.

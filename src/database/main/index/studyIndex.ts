@@ -18,13 +18,13 @@ export interface StudyIndex {
   readonly read: Promise<void>;
   get(studyUid: string): StudyIndexEntry | undefined;
   all(): StudyIndexEntry[];
-  /** Gives the line as it stands in the index then. */
-  take(entry: StudyIndexEntry): StudyIndexEntry;
+  take(entry: StudyIndexEntry): void;
   /** Changes and saves a study that is still there. */
   change(studyUid: string, changes: Partial<StudyIndexEntry>): void;
   delete(studyUid: string): void;
   /** What a PACS transfer came to; it may be known before the study is. */
   setTransfer(studyUid: string, transfer: PacsTransfer): void;
+  transferOf(studyUid: string): PacsTransfer | undefined;
   /** Never fails: the next save writes everything again. */
   save(): Promise<void>;
   /** For many changes after one another, of which the last is followed by `save`. */
@@ -60,13 +60,10 @@ export function createStudyIndex(program: Program): StudyIndex {
     all: () => [...entries.values()],
     sourceOf: (path) => (isInside(path, folder) ? 'import' : 'received'),
     take(entry) {
-      const transfer = entry.folder === null ? undefined : transfers.get(entry.studyUid);
-      if (transfer) transfers.delete(entry.studyUid);
-      const taken = transfer ? { ...entry, transfer } : entry;
+      if (entry.folder !== null) transfers.delete(entry.studyUid);
       const isNew = !entries.has(entry.studyUid);
-      entries.set(entry.studyUid, taken);
+      entries.set(entry.studyUid, entry);
       if (isNew) void program.notes.bringBack(entry.studyUid);
-      return taken;
     },
     change(studyUid, changes) {
       const entry = entries.get(studyUid);
@@ -79,6 +76,7 @@ export function createStudyIndex(program: Program): StudyIndex {
       if (entries.has(studyUid)) index.change(studyUid, { transfer });
       else transfers.set(studyUid, transfer);
     },
+    transferOf: (studyUid) => transfers.get(studyUid) ?? entries.get(studyUid)?.transfer,
     // Quitting waits for it.
     save: () =>
       program.work

@@ -75,6 +75,12 @@ export function createTransfers(setting: PacsSetting) {
     return files ? { ok: true, error: '', folder, files, protectedStudy: true } : refusal(STUDY_HAS_MARKS);
   }
 
+  /** Nobody knows how large the study is. Some of its images may still come after a C-MOVE was stopped. */
+  async function noteUnfinished({ studyUid, countWhenSettled }: StudyTransfer): Promise<void> {
+    const isAskedAgain = () => transfers.has(studyUid) || program.studies.get(studyUid)?.transfer;
+    if ((await countWhenSettled(0)) && !isAskedAgain()) inbox.imageCutOff({ studyUid, sopUid: '' });
+  }
+
   function tell(progress: RetrieveProgress): void {
     if (progress.again) setCount(progress.studyUid, progress.completed ?? 0);
     program.bridge.broadcast('pacs.onProgress', progress);
@@ -97,6 +103,8 @@ export function createTransfers(setting: PacsSetting) {
       if (transfers.has(studyUid)) return refusal(UNDER_WAY);
       // Not every PACS says in its search how large a study is.
       let expected = foundImages;
+      const isNew = !program.studies.get(studyUid);
+      let unfinished: StudyTransfer | undefined;
       const hear = (progress: RetrieveProgress) => {
         const { completed = 0, remaining = 0, failed = 0, warnings = 0 } = progress;
         expected = Math.max(expected, completed + remaining + failed + warnings);
@@ -109,11 +117,13 @@ export function createTransfers(setting: PacsSetting) {
         (transfer) => retrieveStudy(transfer, foundImages, hear),
         async (transfer): Promise<PacsRetrieveResult> => {
           const files = await transfer.count();
-          // The list says how much of the study is there.
-          if (files && expected > files) transfer.record(expected, files);
+          // The list says how much of the study is there, also when the first images were still on their way.
+          if (expected > files) transfer.record(expected, files);
+          else if (isNew && !expected) unfinished = transfer;
           return { ...refusal(STOPPED), files, failed: Math.max(0, expected - files) };
         },
       );
+      if (unfinished) void noteUnfinished(unfinished);
       program.bridge.broadcast('pacs.onRetrieved', studyUid, result);
       return result;
     },

@@ -1,7 +1,7 @@
 /** What windows ask about the receiver and its inbox. */
 import { mkdir } from 'node:fs/promises';
 import { hostname, networkInterfaces } from 'node:os';
-import { isAbsolute, relative, sep } from 'node:path';
+import { basename, isAbsolute, relative, sep } from 'node:path';
 import { isRecord } from '../../../base/isRecord.ts';
 import type { InboxEntry, Outcome, ReceiverConfig, ReceiverStatus } from '../../../base/records/network.ts';
 import { isFolder } from '../../../database/main/index/indexFolders.ts';
@@ -74,7 +74,9 @@ export function answerReceiverRequests(program: Program, net: DicomNet, settings
   bridge.handle('net.inbox', async () => receivedStudies((await status()).config.folder));
   bridge.handle('net.openStudy', async (_source, folder) => {
     if (typeof folder !== 'string' || !isWithin(folder, (await status()).config.folder)) return [];
-    return program.files.allow(await program.intake.walk(folder));
+    // Other images of the study may have come from a disc.
+    const files = await program.studies.filesOf(basename(folder));
+    return program.files.allow(files.length ? files : await program.intake.walk(folder));
   });
   bridge.handle('net.reveal', async () => {
     const inbox = (await status()).config.folder;

@@ -20,7 +20,10 @@ export function createIntake(program: Program): Intake {
     const isFolder = found.isDirectory();
     if (!isFolder && isStudyArchive(path)) return { files: [], archives: [path] };
     if (!isFolder && !isTableOfContents(path)) return { files: [path], archives: [] };
-    const files = await program.intake.walk(isFolder ? path : dirname(path));
+    // A folder that can't be read stands in the list like a file: whoever reads them says that one could not be read.
+    const closed: string[] = [];
+    const files = await program.intake.walk(isFolder ? path : dirname(path), closed);
+    files.push(...closed);
     // The archives on a disc hold its viewer.
     if (files.some(isTableOfContents)) return { files, archives: [] };
     return { files: files.filter((file) => !isStudyArchive(file)), archives: files.filter(isStudyArchive) };

@@ -66,7 +66,8 @@ function pacsButton({ uid }: StudyRecord): HTMLButtonElement {
   const button = el('button', { type: 'button', className: 'sc-pacs', title, hidden: true }, icon('pacs'));
   button.append('Обновить из PACS');
   button.dataset.study = uid;
-  button.addEventListener('click', () => void use('refreshStudyPacs')?.(uid));
+  // The second press of a double click would stop what the first has begun.
+  button.addEventListener('click', ({ detail }) => detail < 2 && void use('refreshStudyPacs')?.(uid));
   use('configureStudyPacsButton')?.(button);
   return button;
 }
