@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { block } from '../studies/phantoms.ts';
+import { colourIn, copiedBy } from './copiedPicture.ts';
 import { startViewer } from './viewerPage.ts';
 
 test('the lungs of a CT are measured and highlighted, and their card goes with the series and the study', async () => {
@@ -16,6 +17,11 @@ test('the lungs of a CT are measured and highlighted, and their card goes with t
   await viewer.run(({ runAnalysis }) => runAnalysis('ct-lungs'));
   await viewer.shows('#ct-auto-card', 'Объём лёгких1,00 л');
   expect(await isBlue()).toBe(true);
+  const copy = await copiedBy(viewer.program, () =>
+    viewer.run(({ commandOf }) => void commandOf('copySnapshot')!.run()),
+  );
+  const [red, , blue] = await colourIn(viewer.page, copy, [0.5, 0.5]);
+  expect(blue! - red!, 'on a copied picture, too').toBeGreaterThan(10);
   await viewer.page.click('[data-ca="show"]');
   expect(await isBlue()).toBe(false);
   const card = () => viewer.page.$eval('#ct-auto-card', (one) => one.checkVisibility() && one.textContent);

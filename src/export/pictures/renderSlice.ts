@@ -8,6 +8,7 @@ import { withoutOverlays } from '../../dicom/pixels/overlays.ts';
 import { frameText } from '../../dicom/recognising/shownFrame.ts';
 import { app } from '../../viewer/display/app.ts';
 import { tableFor } from '../../viewer/display/frame/drawFrame.ts';
+import { drawProgramLayers } from '../../viewer/display/frame/layers.ts';
 import { studyOf } from '../../viewer/display/openStudies.ts';
 import { ensurePixels, isLoaded } from '../../viewer/display/pixels/pixelCache.ts';
 import type { BackgroundStack } from '../../viewer/display/viewport/obliqueSlab.ts';
@@ -104,6 +105,8 @@ export async function renderSlice(
     const inMarkUnits = scaledTransform(t, 1 / size);
     context.setTransform(size, 0, 0, size, 0, 0);
     const mask = patientMask(options.named ? null : studyOf(markup.series));
+    const { viewport } = source;
+    if (viewport?.stack === stack && viewport.index === index) drawProgramLayers(viewport, context, image, inMarkUnits);
     const taken: Box[] = [];
     // The others make room for what the doctor has placed himself.
     const isPlaced = ({ type, lab }: Mark) => Number(type === 'text' || !!lab);

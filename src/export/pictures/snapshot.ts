@@ -37,6 +37,8 @@ export interface RenderSource {
   view: ViewState;
   preset: string;
   markup: PictureMarkup;
+  /** The viewport of a single slice. While it shows that, what programs draw there goes along. */
+  viewport?: Viewport;
   /** A copy of the viewport, when all that it shows is to be drawn: its zoom, and the series that lies over its own. */
   shown?: ShownCopy;
 }
@@ -110,6 +112,7 @@ export function snapshot(viewport: Viewport, index?: number, zoomed = !!viewport
     orientation: viewport.orientation,
     slab: { ...viewport.slab },
     tags: [frameText(viewport.image), ...viewTags(viewport)].filter(Boolean),
+    viewport: index === undefined ? undefined : viewport,
     shown: zoomed ? copyOffScreen(viewport) : undefined,
     markup: snapshotPictureMarkup(viewport, index),
   };

@@ -42,14 +42,14 @@ export function viewportSource(viewport: Viewport, opening: ExportSnapshot, forR
     frameText(opening.stack.get(opening.index)) || T(`${count} ${plural(count, 'срез', 'среза', 'срезов')}`);
   const series = `${T('серия')} «${opening.series.desc || '—'}», ${slices}`;
 
-  function shown(): ExportSnapshot {
+  function shown({ what }: Choices): ExportSnapshot {
     if (!viewport.series || !viewport.stack) throw new Error('Серия этого снимка не открыта');
-    return snapshot(viewport);
+    return snapshot(viewport, what === 'image' ? viewport.index : undefined);
   }
 
   function imagesFor(choices: Choices): readonly (ImageRecord | null)[] {
     if (choices.what === 'range') return rangeImages(opening, choices);
-    const { series } = shown();
+    const { series } = shown(choices);
     if (choices.what === 'image') {
       const { image } = viewport;
       // The file that a reslice was begun from shows another place, and one with all slices shows them all.
@@ -76,7 +76,7 @@ export function viewportSource(viewport: Viewport, opening: ExportSnapshot, forR
       hasKeys: () => keyImagesOf(viewport).length > 0,
       exportPictures(choices, say) {
         if (choices.what === 'keys') return exportKeyImages(viewport, choices, say);
-        const source = choices.what === 'range' ? opening : shown();
+        const source = choices.what === 'range' ? opening : shown(choices);
         if (choices.format === 'video') return exportVideo(source, choices, say);
         return exportPictures(source, choices, say, choices.what === 'image' ? picture3d(viewport) : undefined);
       },

@@ -42,7 +42,7 @@ function drawPlain(context: Context, points: Path, surface: Path): void {
 export const cprDraw: Layer = (viewport, context, image, transform) => {
   if (!Cpr.on) return;
   cprLevelDraw(viewport, context, image, transform);
-  use('Vessels')?.draw(viewport, image, transform);
+  use('Vessels')?.draw(viewport, context, image, transform);
   if (!isPlaneView(viewport) || !hasPatientPlane(image) || !Cpr.pts.length) return;
 
   const project = (path: readonly PatientPoint[]) => path.map((point) => cprProject(image, transform, point));

@@ -33,6 +33,7 @@ function lineAcross({ cols, rows }: ImageRecord, transform: ViewTransform, along
 /** A short mark across the curve at one of its samples, in a straightened image. */
 export function cprAngioMark(
   viewport: Viewport,
+  context: CanvasRenderingContext2D,
   image: ImageRecord,
   transform: ViewTransform,
   sample: number,
@@ -44,7 +45,7 @@ export function cprAngioMark(
   const line = lineAcross(image, transform, stack.along, sample);
   const reach = Math.min(0.5, MARK_REACH / lengthOf(line));
   const mark = [between(...line, 0.5 - reach), between(...line, 0.5 + reach)];
-  strokeLines(viewport.ctx, { colour, width: 1, dash: dashed ? [3, 3] : [] }, [mark]);
+  strokeLines(context, { colour, width: 1, dash: dashed ? [3, 3] : [] }, [mark]);
 }
 
 /** The axes of the cross-section's square; for a vessel only short ticks, which leave the lumen free. */
@@ -76,7 +77,7 @@ export const cprLevelDraw: Layer = (viewport, context, image, transform) => {
   if (!sections || viewport.series !== Cpr.series) return;
   const sample = sections.idx[Cpr.sec!.index]!;
   const straightened = curvedStackOf(viewport);
-  if (straightened && Cpr.vessel) cprAngioMark(viewport, image, transform, sample, COLOURS.vessel);
+  if (straightened && Cpr.vessel) cprAngioMark(viewport, context, image, transform, sample, COLOURS.vessel);
   else if (straightened) {
     const line = lineAcross(image, transform, straightened.along, sample);
     strokeLines(context, { colour: COLOURS.level, width: 1.5, dash: [6, 4] }, [line]);

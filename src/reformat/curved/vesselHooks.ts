@@ -1,7 +1,7 @@
 /** What the curved reformat asks of the vessel analysis, which runs on top of it and provides itself as `Vessels`. */
-import type { ImageRecord } from '../../base/records/images.ts';
 import type { ImagePoint, PatientPoint } from '../../base/records/points.ts';
 import type { ViewTransform } from '../../base/records/views.ts';
+import type { Layer } from '../../viewer/display/frame/layers.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
 
 interface VesselsModule {
@@ -9,7 +9,7 @@ interface VesselsModule {
   /** The curved reformat ends; its points are still there. */
   stop(): void;
   /** At every frame of every viewport while the curved reformat is on, after the level marks. */
-  draw(viewport: Viewport, image: ImageRecord, transform: ViewTransform): void;
+  draw: Layer;
   /** A tool waits for levels: a press on a straightened image goes to `pick`, with the section there. */
   readonly pending: unknown;
   pick(section: number): void;

@@ -11,6 +11,8 @@ import { cprAngioMark } from '../../../reformat/curved/drawLevel.ts';
 import { cprProject } from '../../../reformat/curved/projection.ts';
 import { Cpr, curvedStackOf } from '../../../reformat/curved/state.ts';
 import { strokeLines, strokeRing } from '../../../reformat/curved/strokes.ts';
+import { canvasSize } from '../../../viewer/display/frame/canvasSize.ts';
+import type { Layer } from '../../../viewer/display/frame/layers.ts';
 import type { Viewport } from '../../../viewer/display/viewport.ts';
 import { RAYS, rayIndex } from '../../../volumes/vessels/lumenSection.ts';
 import { type Lumen, wallOf } from '../core/line.ts';
@@ -19,6 +21,8 @@ import type { MeasuredVessel } from '../core/part.ts';
 import { followLine, outlineShown } from '../state/outlining.ts';
 import { current, onCt, shownVessel, state } from '../state/state.ts';
 import { refreshSection } from './panel.ts';
+
+type Context = CanvasRenderingContext2D;
 
 const GREEN = '#77ceb2';
 const AMBER = '#dfbd78';
@@ -36,7 +40,13 @@ function calciumArcs({ volume }: MeasuredVessel, lumen: Lumen): PatientPoint[][]
   return [...wallOf(volume, lumen).ray].flatMap((met, k) => (met ? [[outside(k), outside(rayIndex(k + 1))]] : []));
 }
 
-function drawSection({ ctx, index }: Viewport, image: PlacedImage, transform: ViewTransform, vessel: MeasuredVessel) {
+function drawSection(
+  index: number,
+  ctx: Context,
+  image: PlacedImage,
+  transform: ViewTransform,
+  vessel: MeasuredVessel,
+) {
   const place = (point: PatientPoint) => cprProject(image, transform, point).s;
   const placed = (lines: readonly PatientPoint[][]) => lines.map((line) => line.map(place));
   const { pending } = state;
@@ -54,11 +64,10 @@ function drawSection({ ctx, index }: Viewport, image: PlacedImage, transform: Vi
   strokeRing(ctx, { colour, width: 1.2 }, place(lumen.centre), 4);
 }
 
-function drawLabel(viewport: Viewport, text: string, colour: string, [x, y]: ViewportPoint): void {
-  const { ctx } = viewport;
+function drawLabel(ctx: Context, text: string, colour: string, [x, y]: ViewportPoint): void {
   ctx.save();
   Object.assign(ctx, { font: LABEL.font, fillStyle: colour, textAlign: 'left', textBaseline: 'alphabetic' });
-  const farthest = viewport.size[0] - LABEL.margin - ctx.measureText(text).width;
+  const farthest = canvasSize(ctx)[0] - LABEL.margin - ctx.measureText(text).width;
   const left = Math.max(LABEL.margin, Math.min(x + LABEL.right, farthest));
   // A dark rim keeps it readable over a wide, bright lumen.
   Object.assign(ctx, { strokeStyle: 'rgb(0 0 0 / 80%)', lineWidth: 3, lineJoin: 'round' });
@@ -67,7 +76,13 @@ function drawLabel(viewport: Viewport, text: string, colour: string, [x, y]: Vie
   ctx.restore();
 }
 
-function drawStraightened(viewport: Viewport, image: ImageRecord, transform: ViewTransform, vessel: MeasuredVessel) {
+function drawStraightened(
+  viewport: Viewport,
+  context: Context,
+  image: ImageRecord,
+  transform: ViewTransform,
+  vessel: MeasuredVessel,
+) {
   const { idx } = vessel.line;
   const downwards = curvedStackOf(viewport)!.along === 'y';
   const breadth = downwards ? image.cols : image.rows;
@@ -83,31 +98,31 @@ function drawStraightened(viewport: Viewport, image: ImageRecord, transform: Vie
     if (value) runs.at(-1)!.push(at(s, breadth - GRAPH.margin - value * scale));
     else if (runs.at(-1)!.length) runs.push([]);
   }
-  strokeLines(viewport.ctx, { colour: GREEN, width: 1.5 }, runs);
+  strokeLines(context, { colour: GREEN, width: 1.5 }, runs);
 
   const mark = (s: number, colour: string) =>
-    cprAngioMark(viewport, image, transform, idx[s]!, colour, colour === AMBER);
+    cprAngioMark(viewport, context, image, transform, idx[s]!, colour, colour === AMBER);
   for (const { kind, a, b, at: pointed, label } of current().measures) {
     if (b >= idx.length) continue;
     mark(a, AMBER);
     mark(b, AMBER);
     if (pointed !== undefined) mark(pointed, GREEN);
     const colour = pointed === undefined ? AMBER : GREEN;
-    drawLabel(viewport, `${T(TOOLS[kind])}: ${T(label)}`, colour, at(pointed ?? a, breadth / 2));
+    drawLabel(context, `${T(TOOLS[kind])}: ${T(label)}`, colour, at(pointed ?? a, breadth / 2));
   }
   const { pending } = state;
   if (pending && 'first' in pending && typeof pending.first === 'number') mark(pending.first, AMBER);
   if (state.region === 'aorta') for (const s of Object.values(current().evar)) if (s < idx.length) mark(s, AMBER);
 }
 
-export function drawVessel(viewport: Viewport, image: ImageRecord, transform: ViewTransform): void {
+export const drawVessel: Layer = (viewport, context, image, transform) => {
   if (!state.on || viewport.series !== Cpr.series) return;
   followLine();
   const vessel = shownVessel();
   if (!vessel) return;
-  if (viewport === Cpr.sec && hasPatientPlane(image)) {
+  if (viewport.stack === Cpr.sec?.stack && hasPatientPlane(image)) {
     outlineShown();
-    drawSection(viewport, image, transform, vessel);
+    drawSection(viewport.index, context, image, transform, vessel);
     refreshSection();
-  } else if (curvedStackOf(viewport)) drawStraightened(viewport, image, transform, vessel);
-}
+  } else if (curvedStackOf(viewport)) drawStraightened(viewport, context, image, transform, vessel);
+};

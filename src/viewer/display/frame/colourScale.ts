@@ -3,6 +3,7 @@
 import { CLUTS } from '../../../dicom/painting/colourTables.ts';
 import { annScale } from '../../../kit/look/textSize.ts';
 import { app } from '../app.ts';
+import { canvasSize } from './canvasSize.ts';
 import { tableFor } from './drawFrame.ts';
 import type { Layer } from './layers.ts';
 
@@ -14,7 +15,7 @@ const label = (value: number) => `${Math.abs(value) >= 10 ? Math.round(value) : 
 
 export const drawColourScale: Layer = (viewport, context, image) => {
   if (!image.perf || app.annotations === 'none') return;
-  const [w, h] = viewport.size;
+  const [w, h] = canvasSize(context);
   const { wc, ww } = viewport.view;
   const height = Math.round(Math.min(160, 0.22 * h));
   const x = w - FROM_RIGHT - WIDTH;

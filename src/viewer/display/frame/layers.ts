@@ -39,6 +39,14 @@ export function setLayer(name: LayerName, layer: Layer): void {
   layers.set(name, layer);
 }
 
-export const drawLayers: Layer = (viewport, context, image, transform) => {
-  for (const name of ORDER) layers.get(name)?.(viewport, context, image, transform);
-};
+/** What programs show on a slice, beside its measurements. Pictures of it bear that, too. */
+const OF_PROGRAMS: readonly LayerName[] = ['lungHighlight', 'curve', 'colourScale', 'perfusionMarks'];
+
+const draws =
+  (names: readonly LayerName[]): Layer =>
+  (...frame) => {
+    for (const name of names) layers.get(name)?.(...frame);
+  };
+
+export const drawLayers = draws(ORDER);
+export const drawProgramLayers = draws(OF_PROGRAMS);

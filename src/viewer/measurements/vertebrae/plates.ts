@@ -7,7 +7,7 @@ import type { VertebraLabel } from '../../../base/records/measurements.ts';
 import type { ImagePoint, PatientPoint, Vector } from '../../../base/records/points.ts';
 import type { ViewTransform } from '../../../base/records/views.ts';
 import { annFont, annSize } from '../../../kit/look/textSize.ts';
-import { canvasSize } from '../shapes/drawing/labels.ts';
+import { canvasSize } from '../../display/frame/canvasSize.ts';
 
 export const PLATE_TEXT = 12;
 /** Between a point and its plate, which so stands clear of the vertebral body. */

@@ -3,12 +3,13 @@
 import type { ImageRecord } from '../../../../base/records/images.ts';
 import type { ViewportPoint } from '../../../../base/records/points.ts';
 import { annFont, annSize } from '../../../../kit/look/textSize.ts';
+import { canvasSize } from '../../../display/frame/canvasSize.ts';
 import { colourOf } from '../curveColours.ts';
 import { labelText } from '../labelText.ts';
 import type { Mark } from '../mark.ts';
 import { COLOR, DIAM, kindOf, SELECTED } from '../tools.ts';
 import { type CobbSector, cobbLabelBox } from './cobbSector.ts';
-import { type Box, canvasSize, drawLeader, keepLabelBox } from './labels.ts';
+import { type Box, drawLeader, keepLabelBox } from './labels.ts';
 
 /** The value stands on the image itself. */
 export const hasValueOnBadge = ({ type }: Pick<Mark, 'type'>): boolean => kindOf(type).badge === 'value';

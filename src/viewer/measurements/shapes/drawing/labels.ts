@@ -4,6 +4,7 @@ import { clamp } from '../../../../base/numbers.ts';
 import type { ViewportPoint } from '../../../../base/records/points.ts';
 import { recorded } from '../../../../i18n/language.ts';
 import { annFont, annSize } from '../../../../kit/look/textSize.ts';
+import { canvasSize } from '../../../display/frame/canvasSize.ts';
 import type { Mark } from '../mark.ts';
 import { COLOR, SELECTED } from '../tools.ts';
 import { drawLine } from './strokes.ts';
@@ -28,14 +29,6 @@ export function keepLabelBox(canvas: object, mark: Mark, box: Box): void {
 export function labelAt(canvas: object, mark: Mark, x: number, y: number): boolean {
   const box = boxes.get(canvas)?.get(ownerOf(mark));
   return !!box && x >= box.x && x <= box.x + box.w && y >= box.y && y <= box.y + box.h;
-}
-
-/** In the units that marks are drawn in: a large exported picture, which is not in the page, enlarges them. */
-export function canvasSize(ctx: CanvasRenderingContext2D): [width: number, height: number] {
-  const { clientWidth, clientHeight, width, height } = ctx.canvas;
-  if (clientWidth && clientHeight) return [clientWidth, clientHeight];
-  const { a, d } = ctx.getTransform();
-  return [width / a, height / d];
 }
 
 /** A dotted line from the value to the nearest point of its shape. */
