@@ -244,3 +244,24 @@ test('linked windows on both monitors stay at one level: compared studies, and a
   await expect.poll(() => slices(second)).toMatch(/^true,1\.1:/);
   expect(await slices(first)).toMatch(/^true,1\.1:/);
 });
+
+test('the second monitor begins at the level where the first one shows that plane, though another is being read', async () => {
+  vi.stubEnv('QUILLORA_BROWSER_FLAGS', '--screen-info={1400x900}{1400x900}');
+  const slices = { rows: 16, cols: 16, slices: 6 };
+  const first = await startViewer({
+    series: [
+      { ...slices, description: 'axial' },
+      { ...slices, description: 'coronal', plane: 'coronal' },
+    ],
+  });
+  await first.run(({ app, setLayout, setActive }) => {
+    setLayout('1x2');
+    for (const [i, one] of app.studies[0]!.series.entries()) app.viewports[i]!.setSeries(one, 1);
+    setActive(app.viewports[0]!);
+    app.sync = true;
+  });
+  await first.settled();
+  const second = await openSecond(first);
+  await second.settled();
+  await expect.poll(async () => (await viewOf(second)).slice(0, 2)).toEqual(['coronal', 1]);
+});

@@ -34,7 +34,7 @@ export interface MonitorView {
     image: MonitorImage;
     /** How far both monitors have gone, in the patient's millimetres, since the last whole view. */
     way: Vector;
-    /** Slices of other studies here, since the other monitor may show one of those. */
+    /** Slices of other studies and planes here, since the other monitor may show one of those. */
     others: MonitorImage[];
     /** The other monitor begins with this: distances count anew from here. */
     whole: boolean;

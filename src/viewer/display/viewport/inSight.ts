@@ -76,11 +76,11 @@ function lookAsNear(viewport: Viewport, before: Sight): void {
  */
 let last: Sight[] = [];
 
-/** The slice that the linked window on the other monitor stands on. */
-let elsewhere: MonitorImage | null = null;
+/** The slices that the linked window on the other monitor stands on, the scrolled one first. */
+let elsewhere: readonly MonitorImage[] = [];
 
-export function seenElsewhere(image: MonitorImage): void {
-  elsewhere = image;
+export function seenElsewhere(images: readonly MonitorImage[]): void {
+  elsewhere = images;
 }
 
 /** Called before a viewport gets another series or plane; the answer brings that to the place in sight. */
@@ -92,7 +92,7 @@ export function keepInSight(viewport: Viewport): () => void {
   if (own.length) last = own;
   return () => {
     const inView = [...own, ...beside].map(({ image }) => image);
-    if (app.sync) [...inView, elsewhere, before[0]?.image].some((image) => levelLike(viewport, image));
+    if (app.sync) [...inView, ...elsewhere, before[0]?.image].some((image) => levelLike(viewport, image));
     // A viewport that was empty shows its first series whole.
     const near = own.length
       ? [...own, ...before, ...beside].find(({ image }) => isSamePlane(image, viewport.image))

@@ -43,12 +43,19 @@ function geometryOf(image: ImageRecord): MonitorImage {
 /** More would not fit into a packet. */
 const MOST_OTHERS = 2;
 
-/** One slice of each other study here, as its viewports follow this one. */
-function othersBeside(viewport: FlatViewport): MonitorImage[] {
-  const spaces = new Map([[spaceKey(viewport.image), viewport.image]]);
-  for (const { image } of app.viewports.filter(sharesView))
-    if (image.studyUid !== viewport.image.studyUid && !spaces.has(spaceKey(image))) spaces.set(spaceKey(image), image);
-  return [...spaces.values()].slice(1, 1 + MOST_OTHERS).map(geometryOf);
+const inSamePlane = (a: MonitorImage, b: MonitorImage) =>
+  matchingSlicePlanes(normalOf(a), normalOf(b), sharedSliceSpace(a, b));
+
+/** One slice of each other study here, as its viewports follow this one; then one of each other plane. */
+function othersBeside({ image }: FlatViewport): MonitorImage[] {
+  const told = [image];
+  const images = app.viewports.filter(sharesView).map((viewport) => viewport.image);
+  const tellUnless = (isTold: (other: ImageRecord, one: ImageRecord) => boolean) => {
+    for (const one of images) if (!told.some((other) => isTold(other, one))) told.push(one);
+  };
+  tellUnless((other, one) => one.studyUid === image.studyUid || spaceKey(other) === spaceKey(one));
+  tellUnless((other, one) => spaceKey(other) === spaceKey(one) && inSamePlane(other, one));
+  return told.slice(1, 1 + MOST_OTHERS).map(geometryOf);
 }
 
 let way: Vector = [0, 0, 0];
@@ -134,9 +141,6 @@ export function linkedParts(viewport: FlatViewport, whole = false): MonitorView 
   return parts;
 }
 
-const inSamePlane = (a: MonitorImage, b: MonitorImage) =>
-  matchingSlicePlanes(normalOf(a), normalOf(b), sharedSliceSpace(a, b));
-
 /** The only way in which the other monitor changes what series a viewport shows. */
 function takePhase(viewport: FlatViewport, { uid, group, orientation, image }: Part<'slices'>): void {
   const members = groupOf(viewport.series);
@@ -154,9 +158,11 @@ function takeSlice(viewport: FlatViewport, part: Part<'slices'>): boolean {
     viewport.index = clamp(part.index, 0, part.count - 1);
     return true;
   }
-  const source = [part.image, ...part.others].find((other) => sharedSliceSpace(other, image));
+  const known = [part.image, ...part.others].filter((other) => sharedSliceSpace(other, image));
+  // Later a plane follows only its own kind: the doctor may have moved it by itself.
+  const source = part.whole ? known.find((other) => inSamePlane(other, image)) : known[0];
   if (source && inSamePlane(source, image)) viewport.index = sliceAtSourceCenter(viewport, source);
-  return source !== undefined;
+  return known.length > 0;
 }
 
 /** Studies that only this monitor shows follow those that both do, as always; without such, all go equally far. */
@@ -194,7 +200,7 @@ function takePlace(viewport: FlatViewport, { zoom: part, pan }: MonitorView): vo
 export function takeView(received: MonitorView): void {
   const slices = app.sync && received.slices;
   const level = app.link.wl && received.wl;
-  if (slices) seenElsewhere(slices.image);
+  if (slices) seenElsewhere([slices.image, ...slices.others]);
   const place = (app.link.zoom || app.link.mm) && (received.zoom || received.pan);
   if (!(slices || level || place) || !sharesView(app.active)) return;
   const { active } = app;
