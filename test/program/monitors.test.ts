@@ -245,23 +245,34 @@ test('linked windows on both monitors stay at one level: compared studies, and a
   expect(await slices(first)).toMatch(/^true,1\.1:/);
 });
 
-test('the second monitor begins at the level where the first one shows that plane, though another is being read', async () => {
+test('after a comparison with another patient the second monitor shows the one being read, at the level in sight', async () => {
   vi.stubEnv('QUILLORA_BROWSER_FLAGS', '--screen-info={1400x900}{1400x900}');
   const slices = { rows: 16, cols: 16, slices: 6 };
-  const first = await startViewer({
-    series: [
-      { ...slices, description: 'axial' },
-      { ...slices, description: 'coronal', plane: 'coronal' },
-    ],
-  });
-  await first.run(({ app, setLayout, setActive }) => {
+  const axial = { ...slices, description: 'axial' };
+  const first = await startViewer(
+    { patient: { name: 'Anna', id: 'A' }, series: [axial, { ...slices, description: 'coronal', plane: 'coronal' }] },
+    { patient: { name: 'Boris', id: 'B' }, series: [axial] },
+  );
+  await first.run(({ app, allSeries, setLayout, setActive }) => {
     setLayout('1x2');
-    for (const [i, one] of app.studies[0]!.series.entries()) app.viewports[i]!.setSeries(one, 1);
+    const anna = allSeries().filter(({ images }) => images[0]!.patientName === 'Anna');
+    for (const [i, one] of anna.entries()) app.viewports[i]!.setSeries(one, 1);
     setActive(app.viewports[0]!);
-    app.sync = true;
   });
   await first.settled();
+  const choose = async (entry: string) => {
+    await first.page.click('#btn-compare');
+    await first.page.locator(`#menu ::-p-text(${entry})`).click();
+  };
+  await choose('Boris');
+  await first.until(({ app }) => app.compare);
   const second = await openSecond(first);
-  await second.settled();
-  await expect.poll(async () => (await viewOf(second)).slice(0, 2)).toEqual(['coronal', 1]);
+  const shown = () =>
+    second.run(({ app: { active } }) => [active!.image?.patientName, active!.series?.desc, active!.index]);
+  await expect.poll(shown).toEqual(['Boris', 'axial', expect.any(Number)]);
+  await first.run(({ commandOf }) => commandOf('together')!.run());
+
+  await choose('Выключить сравнение');
+  // That plane stands in the other viewport, not in the one being read.
+  await expect.poll(shown).toEqual(['Anna', 'coronal', 1]);
 });

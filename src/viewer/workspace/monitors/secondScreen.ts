@@ -8,7 +8,7 @@ import type { SeriesRecord } from '../../../base/records/series.ts';
 import { keyOfStudy } from '../../../dicom/recognising/samePatient.ts';
 import { app } from '../../display/app.ts';
 import { viewerEvents } from '../../display/events.ts';
-import { patientSeries, studyOf } from '../../display/openStudies.ts';
+import { patientSeries, studiesInView, studyOf } from '../../display/openStudies.ts';
 import { studyBeingRead } from '../../studies/session/readingOrder.ts';
 import { linkedKinds } from '../links/linkState.ts';
 import { monitorLink } from './monitorLink.ts';
@@ -54,8 +54,12 @@ function isStillBeside(): boolean {
   // A viewport that was emptied turns to nobody.
   if (!reading) return app.studies.length > 0 || !given.study;
   const before = openStudy(given.beside);
-  const patient = app.patients.find(({ studies }) => studies.includes(reading));
-  return !!before && !!openStudy(given.study) && (turning ? before === reading : !!patient?.studies.includes(before));
+  const there = openStudy(given.study);
+  if (!before || !there) return false;
+  const own = app.patients.find(({ studies }) => studies.includes(reading))?.studies ?? [];
+  // Another patient's is there only while it is compared here.
+  if (!own.includes(there) && !studiesInView().includes(there)) return false;
+  return turning ? before === reading : own.includes(before);
 }
 
 function follow(): void {
