@@ -279,6 +279,11 @@ test('a key image leaves as it was marked, with the marks that it has now', asyn
   expect(Math.max(...right) - Math.min(...right)).toBeLessThan(10);
   expect(right[0]).toBeGreaterThan(60);
 
+  await viewer.run(({ app }) => {
+    app.clut = 'rainbow';
+  });
+  expect(picturesOf(await printedBy(viewer, 'printKeys'))[0]).toEqual(picture);
+
   await viewer.run(({ app, commit }) =>
     commit(app.viewports[0]!, {
       type: 'length',

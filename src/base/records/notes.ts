@@ -41,6 +41,8 @@ export interface KeyImage {
     size: [width: number, height: number];
     view: ViewState;
     preset: string;
+    /** The colour table; earlier versions left it out. */
+    clut?: string;
     /** The uid and the settings of a series that lay over it. */
     overlay?: { series: string; settings: Readonly<Record<string, unknown>> };
   };

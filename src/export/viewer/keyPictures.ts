@@ -1,5 +1,6 @@
 /** The study's key images as pictures, drawn anew with the marks that they bear now. */
 import type { KeyImage } from '../../base/records/notes.ts';
+import { CLUTS, type ColourTable } from '../../dicom/painting/colourTables.ts';
 import { app } from '../../viewer/display/app.ts';
 import { studyOf } from '../../viewer/display/openStudies.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
@@ -22,6 +23,11 @@ export interface KeyPicture {
   picture: HTMLCanvasElement | undefined;
 }
 
+function tableOf({ look }: KeyImage): Pick<RenderOptions, 'clut'> {
+  const table = look?.clut ?? '';
+  return Object.hasOwn(CLUTS, table) ? { clut: table as ColourTable } : {};
+}
+
 /**
  * In their stored order, without those that can't be shown. The one that the doctor has before him looks as it does
  * there, the others as they were marked. `zoomed` keeps to the part of the image that was seen.
@@ -39,7 +45,7 @@ export async function* keyPictures(
     if (!viewport) continue;
     const { image, index, fusion } = viewport;
     const source = snapshot(viewport, index, zoomed || !!fusion);
-    const picture = await renderSlice(source, index, options);
+    const picture = await renderSlice(source, index, isActive ? options : { ...options, ...tableOf(key) });
     if (picture || (image && isWithheld(image, options))) yield { key, source, picture };
   }
 }

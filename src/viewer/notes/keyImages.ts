@@ -47,6 +47,7 @@ const lookOf = (viewport: Viewport): KeyImage['look'] => ({
   size: viewport.size,
   view: { ...viewport.view },
   preset: viewport.preset,
+  clut: app.clut,
   ...overlayRecord(viewport),
 });
 
