@@ -34,7 +34,8 @@ function thresholdControls(s: Session): HTMLElement[] {
   /** The threshold by hand starts where the automatic one stood. */
   function startingSignal(): number | null {
     const remote = s.lgeRes?.per.find(({ z }) => z === s.z)?.remote;
-    return remote?.n ? Math.round(remote.mean + settings().n * remote.sd) : null;
+    if (!remote?.n) return null;
+    return Math.max(Math.round(remote.mean + settings().n * remote.sd), Math.floor(remote.mean) + 1);
   }
 
   const method = select(METHODS, settings().method, (value) => {

@@ -60,6 +60,10 @@ interface Measured extends LgeSlice {
   remote: RemoteStats;
 }
 
+/** Where the healthy wall has no noise at all, such as one that was nulled to 0, its own signal is no enhancement. */
+const aboveRemote = ({ mean, sd }: RemoteStats, n: number): number =>
+  mean + Math.max(n * sd, 1e-6 * Math.max(1, Math.abs(mean)));
+
 const isUsable = ({ mean, n }: RemoteStats) => Number.isFinite(mean) && n >= 10;
 
 function halfMaximum(slices: readonly Measured[]): { threshold: number; refusal?: Refusal } {
@@ -105,7 +109,7 @@ export function quantify(slices: readonly LgeSlice[], settings: LgeSettings): Lg
   });
   const half = settings.method === 'fwhm' ? halfMaximum(measured) : undefined;
   function thresholdOf({ remote }: Measured): number | undefined {
-    if (settings.method === 'nsd') return isUsable(remote) ? remote.mean + settings.n * remote.sd : undefined;
+    if (settings.method === 'nsd') return isUsable(remote) ? aboveRemote(remote, settings.n) : undefined;
     return half?.threshold ?? settings.manual ?? undefined;
   }
   const per = measured.map((one) => classify(one, thresholdOf(one)));

@@ -276,6 +276,7 @@ describe('late enhancement', () => {
   test.each<[string, SeriesDescription, Partial<LgeSettings>, number, string?]>([
     ['5 SD', wall((x, y) => (freeWall(x, y) ? 260 : 0)), {}, 10],
     ['8 SD', wall((x, y) => (freeWall(x, y) ? 260 : 0)), { n: 8 }, 0],
+    ['5 SD of a wall without noise', { phantom: ({ col, row }) => (freeWall(col, row) ? 60 : 0) }, {}, 10],
     ['half the maximum', wall((x, y) => (freeWall(x, y) ? 900 : 0)), { method: 'fwhm' }, 10],
     ['half of a low maximum', wall((x, y) => (freeWall(x, y) ? 400 : 0)), { method: 'fwhm' }, 0, 'weak'],
     ['half of a bright rim', wall((x, y) => (freeWall(x, y) && x > 87 ? 900 : 0)), { method: 'fwhm' }, 0, 'edge'],
