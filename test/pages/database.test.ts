@@ -247,6 +247,16 @@ test('while a study to compare is chosen, opening one hands it over', async () =
   expect(await page.$('.list-bar')).toBeNull();
 });
 
+test('a study that is closed before another one was chosen to compare it with opens again', async () => {
+  const page = await open();
+  await send(page, 'onBrowserCommand', 'compare-pick:new');
+  await send(page, 'viewer.onOpenStudies', []);
+  expect(await page.$eval('#status', (status) => status.textContent)).toBe('');
+  await page.click(row('new'), { count: 2 });
+  await requested(page, 'viewer.open');
+  expect(await requests(page, 'viewer.open')).toMatchObject([[['/1.dcm'], { focusStudy: 'new' }]]);
+});
+
 test('the studies of one patient stand together for a while, without filters, and the list comes back', async () => {
   const page = await open();
   await page.type('#db-search', 'Иванов');

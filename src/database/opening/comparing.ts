@@ -1,7 +1,7 @@
 /** Two studies side by side: from the toolbar, or chosen for one that a viewer is showing. */
 
 import { button, byId, el } from '../../kit/dom.ts';
-import { showHint, showStatus } from '../../kit/status/status.ts';
+import { reviewHint, showHint, showStatus } from '../../kit/status/status.ts';
 import type { ListedStudy } from '../list/listedStudy.ts';
 import { selectedStudy } from '../list/selection.ts';
 import { filesOf } from './filesOf.ts';
@@ -44,6 +44,7 @@ function stopComparePick(): void {
   comparedUid = null;
   bar?.remove();
   bar = undefined;
+  reviewHint();
 }
 
 /** Whether both are one person's is for the doctor to say: names and IDs change. */
@@ -70,6 +71,10 @@ export function followComparePick(): void {
     },
     true,
   );
+  // The viewer was closed, and the study may be opened again from here.
+  api.viewer.onOpenStudies((uids) => {
+    if (comparedUid && !uids.includes(comparedUid)) stopComparePick();
+  });
   // The doctor went back to the viewer.
   document.addEventListener('visibilitychange', () => {
     if (document.hidden) stopComparePick();
