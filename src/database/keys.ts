@@ -57,7 +57,11 @@ function openPrograms(): void {
   if (selected && button) programMenu(selected, button);
 }
 
-const step = (by: number) => selectRow(state.selected ? state.rows.indexOf(state.selected) + by : 0);
+/** Leaves the button that was pressed before: Enter means the row from now on. */
+function step(by: number): void {
+  selectRow(state.selected ? state.rows.indexOf(state.selected) + by : 0);
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+}
 
 function actionOf(event: KeyboardEvent): (() => void) | undefined {
   const { key, code, shiftKey, altKey } = event;

@@ -100,6 +100,14 @@ test('the first Enter in the search line selects the top study, the second opens
   expect(await uids(page)).toBe('new other anon1 anon2');
 });
 
+test('after a filter was pressed the arrows lead back to the list, and Enter opens the row', async () => {
+  const page = await open();
+  await page.click('#album-list [value="all"]');
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Enter');
+  await requested(page, 'viewer.open');
+});
+
 test('a very long list holds a few rows and is walked to its end', async () => {
   const list = Array.from({ length: 20_000 }, (_, i) => study(`s${i}`, { patientId: `p${i}`, count: i }));
   const page = await open(listing(list));
