@@ -4,6 +4,7 @@ import { WAIT_MS } from '../limits.ts';
 import { testFolder } from '../programRig.ts';
 import { writeStudy } from '../studies/study.ts';
 import { runProgram } from './runProgram.ts';
+import { startViewer } from './viewerPage.ts';
 
 const WAIT = { timeout: WAIT_MS, interval: 50 };
 
@@ -25,4 +26,12 @@ test('a study that was copied into the database opens from there, and keeps its 
   const update = { partial: true, measures: { 'a|axial': [{ type: 'length', slice: 1, pts: [] }] }, updated: 1 };
   expect(await viewer.evaluate(`api.notes.save('1.2', ${JSON.stringify(update)})`)).toBe(true);
   expect(await inDatabase('api.db.list()')).toMatchObject([{ summary: { measures: 1 } }]);
+});
+
+test('a study that is copied while it is open is read from the copy: its stick may be pulled out', async () => {
+  const viewer = await startViewer({ series: [{ slices: 3 }] });
+  const files = await viewer.run(({ app }) => app.images.map(({ filePath }) => filePath));
+  const copy = `api.db.importDrop(${JSON.stringify(files)})`;
+  expect(await viewer.program.windows.database!.evaluate(copy)).toMatchObject({ copied: 3 });
+  await viewer.until(({ app }) => app.images.every(({ filePath }) => filePath?.includes('База')));
 });

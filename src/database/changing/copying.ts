@@ -26,9 +26,9 @@ export async function copyStudies(run: () => Promise<ImportResult | null>): Prom
     showStatus('');
     return null;
   }
-  const { studies, copied, skipped, failed } = result;
+  const { studies, copied, skipped, failed, stopped } = result;
   const archives = archivesText(result);
-  if (!studies.length && !copied && !skipped && !failed) {
+  if (!studies.length && !copied && !skipped && !failed && !stopped) {
     showStatus(archives || 'Снимки DICOM не найдены');
     return result;
   }

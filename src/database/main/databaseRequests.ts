@@ -62,7 +62,8 @@ export function answerDatabaseRequests(program: Program): void {
   }
   bridge.handle('db.importPaths', async ({ window }, what) => {
     const roots = await rootsOf(window, what);
-    return roots.length ? queueImport(roots) : null;
+    // The files of a study may be gone, and that is told.
+    return roots.length || isText(what) ? queueImport(roots) : null;
   });
   bridge.handle('db.stopImport', () => queueImport.stop());
   bridge.handle('db.importDrop', async (_source, paths) => {

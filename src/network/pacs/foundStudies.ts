@@ -63,13 +63,18 @@ export function sorted(studies: readonly FoundStudy[], { key, dir }: Sort): Foun
 }
 
 /** How the database's copy of a found study stands. */
-export function copyRemark({ images }: PacsStudy, { count, transfer }: StudyListEntry): Remark & { isWhole: boolean } {
+export function copyRemark(
+  { images }: PacsStudy,
+  { count, transfer, partialFiles }: StudyListEntry,
+): Remark & { isWhole: boolean } {
   const cameShort = transfer && transfer.got < transfer.expected ? transfer : undefined;
   // The copy's count includes saved maps, which make up for no missing image.
   const have = Math.min(count, cameShort?.got ?? count);
-  const isWhole = images ? have >= images : !cameShort;
+  const total = images || cameShort?.expected;
+  const isWhole = total ? have >= total : !partialFiles;
   if (isWhole) return { isWhole, text: 'В базе', tone: 'good' };
-  return { isWhole, text: `В базе не полностью: ${have} из ${images || cameShort?.expected} изобр.`, tone: 'warning' };
+  const text = total ? `В базе не полностью: ${have} из ${total} изобр.` : 'Часть файлов недоступна';
+  return { isWhole, text, tone: 'warning' };
 }
 
 export function retrievedRemark(result: PacsRetrieveResult): Remark {

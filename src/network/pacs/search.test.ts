@@ -117,6 +117,7 @@ test.each([
   [200, { count: 210, transfer: { got: 150, expected: 200 } }, 'В базе не полностью: 150 из 200 изобр.'],
   [0, { count: 150, transfer: { got: 150, expected: 200 } }, 'В базе не полностью: 150 из 200 изобр.'],
   [0, { count: 3 }, 'В базе'],
+  [0, { count: 3, partialFiles: true }, 'Часть файлов недоступна'],
 ])('of %i images the copy %j is «%s»', (images, copy, text) => {
   expect(copyRemark(study('1', { images }), copy as StudyListEntry).text).toBe(text);
 });

@@ -1,9 +1,9 @@
 /** The DICOM receiver: a general port for anybody and a route for one scanner console, both into one inbox. */
-import { mkdir } from 'node:fs/promises';
+import { access, constants, mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { type ReceiverConfig, type ScannerRoute, STUDY_HAS_MARKS } from '../../../base/records/network.ts';
-import { isDiskFull, NO_ROOM } from '../../../shell/main/files/diskFull.ts';
+import { failureText as diskText } from '../../../shell/main/files/failureText.ts';
 import { createQueue } from '../../../shell/main/files/wholeFile.ts';
 import { failureText } from '../failureText.ts';
 import { type BatchHandlers, createBatches } from './batches.ts';
@@ -37,11 +37,13 @@ function portError(port: number, error: unknown): string {
   return codeOf(error);
 }
 
-const canCreate = (folder: string) =>
-  mkdir(folder, { recursive: true }).then(
-    () => true,
-    () => false,
-  );
+const canWriteTo = (folder: string) =>
+  mkdir(folder, { recursive: true })
+    .then(() => access(folder, constants.W_OK))
+    .then(
+      () => true,
+      () => false,
+    );
 
 export function createDicomNet(handlers: ReceiverHandlers) {
   const general = new ListenerState(handlers.changed);
@@ -80,7 +82,7 @@ export function createDicomNet(handlers: ReceiverHandlers) {
       handlers.refused(studyUid, sopUid);
       lost.set(studyUid, (lost.get(studyUid) ?? 0) + 1);
       for (const state of isDirect ? [general, direct] : [general])
-        state.setError(`Не удалось сохранить снимок: ${isDiskFull(error) ? NO_ROOM : error.message}`);
+        state.setError(`Не удалось сохранить снимок: ${diskText(error)}`);
     },
   };
 
@@ -114,7 +116,7 @@ export function createDicomNet(handlers: ReceiverHandlers) {
     if (!enabled) return;
     if (!senderAe || !aeTitle || !port || port === generalPort)
       return direct.setError('Укажите AE Title консоли и отдельный порт приёма');
-    if (!(await canCreate(folder))) return direct.setError(NO_INBOX);
+    if (!(await canWriteTo(folder))) return direct.setError(NO_INBOX);
     const isActive = (): boolean => direct.listener === listener;
     const listener = await open({
       port,
@@ -144,7 +146,7 @@ export function createDicomNet(handlers: ReceiverHandlers) {
     takesImages = next.enabled;
     general.setError('');
     if (next.enabled) {
-      if (!(await canCreate(next.folder))) return general.setError(`${NO_INBOX}: ${next.folder}`);
+      if (!(await canWriteTo(next.folder))) return general.setError(`${NO_INBOX}: ${next.folder}`);
       await openGeneral(next.port);
     }
     if (!routeStays) await openRoute(next);

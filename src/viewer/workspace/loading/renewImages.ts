@@ -30,11 +30,13 @@ export function renewImages(study: StudyRecord, read: readonly ImageRecord[]) {
     const isCorrected = wasCorrected(image, next);
     // Under the same path the pixels alone may be others.
     if (isOther || isCorrected || next.filePath === image.filePath) forget(image);
+    // The stick that it was copied from may be pulled out.
+    image.filePath = next.filePath;
     if (!isOther && !isCorrected) continue;
     count.changed++;
     if (isCorrected) count.corrected++;
     if (isOther) taken.set(image, next);
-    else Object.assign(image, { filePath: next.filePath }, Object.fromEntries(PERSONAL.map((key) => [key, next[key]])));
+    else Object.assign(image, Object.fromEntries(PERSONAL.map((key) => [key, next[key]])));
   }
   if (!count.changed) return count;
   if (taken.size) {
