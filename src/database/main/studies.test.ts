@@ -239,7 +239,9 @@ test('studies whose disk is away are listed again, and whole, when the doctor re
   };
   expect(await goBack()).not.toHaveProperty('away');
   renameSync(base, `${base}-away`);
+  changed.mockClear();
   expect(await api.db.open('1.2')).toMatchObject({ files: [], missing: 2 });
+  expect(changed).toHaveBeenCalled();
   expect(await goBack()).toMatchObject({ changed: [], away: true });
   renameSync(`${base}-away`, base);
   expect((await goBack()).changed[0]).not.toHaveProperty('absent');

@@ -40,7 +40,7 @@ export function createOpenedStudies(
     const files = [...inside, ...outside];
     const missing = missingOf(entry, files.length);
     // With its disk a whole study goes and comes back.
-    const isHere = entry.folder !== null && (files.length > 0 || (await isFolder(entry.folder)));
+    const isAway = entry.folder !== null && !files.length && !(await isFolder(entry.folder));
     const current = index.get(studyUid);
     const cutOff = entry.folder ? Boolean(current?.partialFiles) : isCutShort(entry);
     // The study may have been deleted or copied meanwhile.
@@ -50,11 +50,11 @@ export function createOpenedStudies(
     if (!entry.folder && Boolean(current.partialFiles) !== (missing > 0 || cutOff))
       changes.partialFiles = missing > 0 || cutOff;
     const absent = Math.max(0, entry.count - files.length);
-    if (isHere && (current.absent ?? 0) !== absent) changes.absent = absent;
+    if (entry.folder && !isAway && (current.absent ?? 0) !== absent) changes.absent = absent;
     if (!quiet && files.length) changes.opened = Date.now();
     if (Object.keys(changes).length) index.change(studyUid, changes);
-    // The study's row warns as whoever asked does.
-    if ('absent' in changes || 'partialFiles' in changes) program.bridge.broadcast('db.onChanged');
+    // The study's row warns as whoever asked does, and is not listed while its disk is away.
+    if ('absent' in changes || 'partialFiles' in changes || isAway) program.bridge.broadcast('db.onChanged');
     return opened;
   }
 
