@@ -1,13 +1,14 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest';
 import type { ReportTemplate } from '../../base/records/report.ts';
-import { openDocument } from '../document/changes.ts';
+import { change, openDocument } from '../document/changes.ts';
 import templates from '../templates/templates.json';
 import { correctedText } from './joinText.ts';
 import { textOf } from './markup.ts';
 import { newReport } from './openReport.ts';
 import { judgeTemplate } from './readyText.ts';
 import { addResult, replaceResult, sectionOfResult } from './results.ts';
+import { writeDraft } from './savedDraft.ts';
 
 /** As for a study that shows all that the ready text tells of. */
 function templateOf(id: string): ReportTemplate {
@@ -69,4 +70,12 @@ test.each([
 
   const judged = judgeTemplate(held.report, template).flat();
   expect(judged.flatMap((sentence) => (sentence.struck ? sentence.notation : []))).toEqual(struck);
+});
+
+test('a result that a draft has taken over is corrected there, too', () => {
+  const held = openDocument('1', '1', newReport(templateOf('сердце-норма')));
+  addResult(held, { source: 'one', text: EARLIER, finds: [] }, 3);
+  change(held, ({ sections }) => writeDraft(sections[3]!, `${EARLIER}\nТромб.`));
+  replaceResult(held, { source: 'one', text: NEWER, finds: [] });
+  expect(textOf(held.report.sections[3]!.said)).toBe(`${NEWER}\nТромб.`);
 });

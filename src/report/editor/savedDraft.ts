@@ -2,8 +2,8 @@
 import * as v from 'valibot';
 import { isRecord } from '../../base/isRecord.ts';
 import type { KeptDraft, SectionTexts } from '../../base/records/drafts.ts';
-import type { ReportFile, ReportSection } from '../../base/records/report.ts';
-import { htmlOf, textOf } from './markup.ts';
+import type { Markup, ReportFile, ReportSection } from '../../base/records/report.ts';
+import { htmlOf, isPassage, type Piece, piecesOf, textOf } from './markup.ts';
 import type { OpenReport, OpenSection } from './openReport.ts';
 
 export const soundOnes = <T>(schema: v.GenericSchema<unknown, T>) => {
@@ -68,11 +68,25 @@ export const withoutDraft = (report: OpenReport): OpenReport =>
 export const draftTexts = ({ sections }: Pick<OpenReport, 'sections'>): SectionTexts =>
   Object.fromEntries(sections.flatMap(({ before, said }, i) => (before ? [[i, textOf(said)]] : [])));
 
+/** The results of programs that stand in `was` go on following these. */
+const withPassages = (text: string, was: Markup): Piece[] =>
+  piecesOf(was)
+    .filter(isPassage)
+    .reduce<Piece[]>(
+      (pieces, passage) =>
+        pieces.flatMap((piece) => {
+          const at = typeof piece === 'string' ? piece.indexOf(passage.text) : -1;
+          if (typeof piece !== 'string' || at < 0) return [piece];
+          return [piece.slice(0, at), passage, piece.slice(at + passage.text.length)];
+        }),
+      [text],
+    );
+
 /** The draft says this in a section from now on. */
 export function writeDraft(section: OpenSection, text: string): void {
   const { said, impressionInput, impressionEdited } = section;
   section.before ??= { said, impressionInput, impressionEdited };
-  if (text !== textOf(said)) section.said = htmlOf([text]);
+  if (text !== textOf(said)) section.said = htmlOf(withPassages(text, said));
 }
 
 /** As a file has it. */
