@@ -184,6 +184,9 @@ test('a size that was measured for a finding follows its line in description, co
   await viewer.shows('#report-assist', 'Брюшная полость');
   await viewer.settled();
   await say(viewer, 'киста печени седьмой сегмент');
+  // One that is removed gives way to the next.
+  await viewer.measure(40, 20);
+  await viewer.page.keyboard.press('Delete');
   await viewer.measure(30, 20);
   await viewer.measure(20, 40);
   for (const phrase of ['всё типичное верно', 'киста правой почки']) await say(viewer, phrase);

@@ -18,7 +18,8 @@ function withSize(text: string, size: MeasuredSize | undefined): Piece[] {
 function addText(section: ReportSection, text: readonly Piece[]): void {
   const said = textOf(section.said);
   const lead = said ? [`${closed(said).slice(said.length)}\n`] : [];
-  section.said += htmlOf([...lead, ...text]);
+  // A program's result ends its line.
+  section.said = section.said.replace(/(?:<br>)+$/, '') + htmlOf([...lead, ...text]);
   if (section.k === 'concl') Object.assign(section, { impressionInput: undefined, impressionEdited: undefined });
 }
 

@@ -17,7 +17,7 @@ import { normalize } from '../../language/numbers.ts';
 import { withCorrectionsApplied } from '../../placing/appliedCorrections.ts';
 import { isFinding, isStructure } from '../../placing/learned.ts';
 import { wordsOf } from '../../placing/words.ts';
-import { chosenOptions } from '../choices.ts';
+import { chosenOptions, replay } from '../choices.ts';
 import { fmt, withUnit } from '../compose.ts';
 import { kwParse } from '../kwParse.ts';
 import { findPathology, lostWords } from '../naming.ts';
@@ -344,11 +344,16 @@ export function takeSize({ vals, angle, ref }: ReportMeasure): boolean {
   const finding = current();
   const unit = finding?.pathology.measure?.unit;
   if (!finding || hasFindingAside(finding) || !unit || unit === '%' || angle !== (unit === '°')) return false;
-  const room = finding.choices.size.filter((value) => value === null).length;
+  // The next line takes the place of one that was removed.
+  const entries = finding.draft.entries.filter((entry) => entry.k !== 'meas' || entry.ref);
+  const room = replay(entries, finding.pathology).size.filter((value) => value === null).length;
   if (!room) return false;
   const values = vals.slice(0, room).map((value) => inUnit(value, unit));
   const text = sizesText(values, unit);
-  addAction({ k: 'meas', vals: values, ref }, text);
+  asOneStep(() => {
+    if (entries.length < finding.draft.entries.length) setLive({ ...finding.draft, entries }, 'edited');
+    addAction({ k: 'meas', vals: values, ref }, text);
+  });
   tell(`Измерение встало в размеры помощника: ${text}`);
   return true;
 }
