@@ -287,6 +287,11 @@ async function work(viewer: ViewerPage, second: ProgramWindow, mode: WindowMode,
       const { size } = now;
       if (!size) return undefined;
       const length = size.length + 8;
+      // Only a selected line has ends to take hold of.
+      await viewer.run(({ app }) => {
+        app.tools.left = 'length';
+      });
+      await viewer.click(0, [10 + size.length / 2, size.y]);
       await viewer.drag(0, [
         [10 + size.length, size.y],
         [10 + length, size.y],
