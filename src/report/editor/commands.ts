@@ -11,9 +11,20 @@ import { isFormOf } from '../language/nearWords.ts';
 import { asWritten } from '../language/spelling.ts';
 import { leadingMark } from '../language/spokenMarks.ts';
 import { isFinding, isNoun, isSaidAbsent, isStructure } from '../placing/learned.ts';
+import { namesOrgan } from '../placing/organNames.ts';
 import { remarksOf } from '../placing/remarks.ts';
-import { isAdjective, isPredicate } from '../placing/wordForms.ts';
-import { inside, type Meaning, ordersIn, phraseOrder, type VoiceCommand, withoutTalk, wordsIn } from './orders.ts';
+import { standsAlone } from '../placing/reportReader.ts';
+import { isAdjective, isOblique, isPredicate } from '../placing/wordForms.ts';
+import {
+  inside,
+  type Meaning,
+  ordersIn,
+  phraseOrder,
+  type VoiceCommand,
+  withoutAsking,
+  withoutTalk,
+  wordsIn,
+} from './orders.ts';
 import { autoNamed, cleanPhrase, fixWords, norm, sectionCalled } from './phrases.ts';
 
 /** `said` by itself is not understood. */
@@ -49,6 +60,20 @@ type SaidOrder = Record<'order' | 'said' | 'rest', string> & { means: Meaning };
 /** What is heard in place of an order, and how many letters behind it belong to that. */
 type Cut = readonly [heard: Heard[], taken?: number];
 
+/** «Левая артерия сужена» and «в левой доле киста», but neither «увеличена» nor «надколенника цела». */
+function beginsAnew(text: string): boolean {
+  const words = dWords(text).filter((word) => !/^с(?:права|лева)$/.test(word));
+  const noun = words.find((word) => !isAdjective(word)) ?? '';
+  const isNamed = (isNoun(noun) || namesOrgan(noun)) && !isOblique(noun);
+  return standsAlone(words) || isNamed || (noun !== words[0] && /^[а-яё]{3}/.test(noun) && !isPredicate(noun));
+}
+
+/** Whether something is said of a thing. */
+const says = (text: string): boolean =>
+  /\d|(?<![а-яё])(?:нет|без)(?![а-яё])/i.test(text) || dWords(text).some(isPredicate);
+
+const tells = (text: string): boolean => tellsOfImages(text) || says(text);
+
 const lastOf = (text: string, end: RegExp): string => text.split(end).at(-1)!;
 const tellsOf = (text: string, word: string): boolean => dWords(text).some((one) => isFormOf(one, word));
 
@@ -63,13 +88,28 @@ function turnTo(said: string, sections: readonly SectionHeading[]): string {
   return t && (organs.includes(norm(name)) && norm(t) !== norm(name) ? name : `${t}:`);
 }
 
+/** «Дальше сосуды, левая артерия сужена»: a name that is said for itself turns there. «Печень, селезёнка обычные» is a list. */
+function namedFirst(rest: string, { sections, sectionOf }: Around): Cut {
+  const end = wordsIn(rest).find(({ start, end }) => {
+    const word = low(rest.slice(start, end));
+    // «Мочевой» is no name yet, and «капсула, капсула слева тонкая» begins a sentence with the second one.
+    const isName = !isAdjective(word) && !isOblique(word) && !low(rest.slice(0, start)).includes(word);
+    const place = isName ? turnTo(rest.slice(0, end), sections) : '';
+    const behind = asWritten(rest.slice(end).trim());
+    const to = sections.findIndex(({ t }) => place === `${t}:`);
+    return place && (!behind || (to >= 0 && beginsAnew(behind) && sectionOf(behind, to) === to));
+  })?.end;
+  return end ? [[{ words: turnTo(rest.slice(0, end), sections) }], end] : [[]];
+}
+
 /** Whether «дальше» is a word of the report: «просвет сужен, дальше обычный», but not «печень обычная, дальше почки». */
 function staysHere({ order, said, rest }: SaidOrder, told: string, leaves: boolean): boolean {
   const phrase = asWritten(rest.trim());
   if (!phrase) return /(?:[еи]тся|ид[её]т|ходит| и| не) $/i.test(said);
   if (/^(?:от|до|по|вниз|вверх) /.test(phrase)) return true;
-  // «Ну дальше»
-  if (/^(?:ну|так|хорошо|ладно) /i.test(said + order) && !withoutTalk(said)) return false;
+  // «Ну дальше», «так, барышня, дальше», «дальше, голубушка, дальше»
+  if (/^(?:ну|так|хорошо|ладно) /i.test(said + order) && !tells(said)) return false;
+  if (!tells(phrase) && ordersIn(wordsIn(phrase)).length) return false;
   // «Просвет дальше развилки ровный»
   if (said && !remarksOf(`${said}дальше ${phrase}`).some((remark) => remark.startsWith('дальше'))) return true;
   const subject = dWords(phrase).slice(0, 4).find(isStructure);
@@ -96,16 +136,34 @@ function measured({ order, said, rest }: SaidOrder, { before }: Around): Cut {
   return [[{ command: 'size', said: order, ...(!isLast && { of: `размер ${of}` }) }], rest.length];
 }
 
+/** How many letters of «сотри левую кисту, справа узел» name what goes. A statement behind them is said anew. */
+function lengthOfNamed(rest: string): number {
+  const words = wordsIn(rest);
+  const noun = words.find(
+    ({ start, end }) => !isAdjective(rest.slice(start, end)) && !isOblique(rest.slice(start, end)),
+  );
+  const behind = noun ? rest.slice(noun.end) : '';
+  if (beginsAnew(behind) && says(behind)) return noun!.end;
+  // «Отмени справа 14» may mean a part of what was said.
+  return says(rest) && (beginsAnew(rest) || !/\d/.test(rest)) ? 0 : rest.length;
+}
+
 /** What is taken back, the last phrase as a whole, or why: «сотри кисту», «удали это, сосуд», but not «отмена гормонов». */
 function takenBack({ order, said, rest }: SaidOrder, { before }: Around): Cut | undefined {
-  const named = wordsIn(rest).flatMap(({ means, start, end }) => (means ? [] : low(rest.slice(start, end))));
   const verb = wordsIn(order).at(-1)!.means;
-  if (named.length && (/^ (?:фразу )?про /.test(rest) || /undo|size|part/.test(verb))) {
+  const isNamed =
+    wordsIn(rest).some(({ means }) => !means) && (/^ (?:фразу )?про /.test(rest) || /undo|size|part/.test(verb));
+  if (isNamed) {
+    const length = lengthOfNamed(rest);
+    const named = wordsIn(rest.slice(0, length)).flatMap(({ means, start, end }) =>
+      means ? [] : low(rest.slice(start, end)),
+    );
     const sentence = lastOf(said.trim() || before, /\n|[.!?]\s/);
     const [last = '', another] = sentence.endsWith('.') ? [sentence] : remarksOf(sentence);
     const isLast = !another && named.every((word) => !isAdjective(word) && tellsOf(last, word)) && /undo/.test(verb);
-    if (verb === 'undo' && !isLast) return undefined;
-    return [[{ ...(isLast && { command: 'undo' }), said: order + rest }], rest.length];
+    // «Отмена гормонов 3 месяца назад» is told of the patient.
+    if (verb === 'undo' && !(isLast && (length || beginsAnew(rest)))) return undefined;
+    return [[{ ...(isLast && { command: 'undo' }), said: order + rest.slice(0, length) }], length];
   }
   const isShort = dWords(rest).length < 3 && !/\d/.test(rest) && !isAdjective(dWords(rest).at(-1) ?? '');
   const isReason = (isShort || / я /.test(rest) || !tellsOfImages(rest)) && !ordersIn(wordsIn(rest)).length;
@@ -125,7 +183,7 @@ function cutFor(one: SaidOrder, around: Around): Cut | undefined {
     const leaves = rest !== '' && (turnTo(rest, sections) !== '' || sectionOf(asWritten(rest), here) !== here);
     if (!isSure && staysHere(one, told, leaves)) return undefined;
     // «Дальше, в правой почке киста»
-    if (leaves && means === 'next') return [[]];
+    if (leaves && means === 'next') return namedFirst(rest, around);
   }
   if (means === 'insert') return calledAutotext(one, around);
   if (means === 'size') return measured(one, around);
@@ -159,20 +217,21 @@ const STOP_IN_CORRECTION = /(?<=^(?:[а-яё]+,? )?)стоп,? (?=нет,? \S)|(
 
 /** What is said beside the orders, of which the next one is `next`. */
 function wordsOf(piece: string, isWhole: boolean, next?: string): Heard[] {
-  const spoken = withoutTalk(piece).trim();
-  const tells = tellsOfImages(piece);
+  // «Заключение, пиши, киста»
+  const spoken = withoutTalk(withoutAsking(piece)).trim();
+  const isTold = tellsOfImages(piece);
   const isIdle =
     // «Ой, это сосуд, сотри» takes back what was said before, and «плевра по шаблону» keeps what stands there.
-    (next === 'undo' && (takesBack(piece) || !tells || wordsIn(spoken)[0]?.means === 'stop')) ||
+    (next === 'undo' && (takesBack(piece) || !isTold || wordsIn(spoken)[0]?.means === 'stop')) ||
     (next === 'keep' && !tellsOfFinding(piece)) ||
     (!isWhole && wordsIn(piece).every(({ means }) => /!|talk|not|link|last|rest|onward|stop/.test(means))) ||
     // «Сколько там в диаметре»
     /^(?:(?:сколько|где) \D+|вс[её])$/i.test(spoken) ||
     // «Прерви диктовку», «едем дальше»
-    (next && next !== 'size' && !tells && /^[а-яё]+$/i.test(spoken) && !isPredicate(low(spoken)));
+    (next && next !== 'size' && !isTold && /^[а-яё]+$/i.test(spoken) && !isPredicate(low(spoken)));
   if (isIdle) return [];
   // «Мне звонят»: no report speaks of the doctor.
-  if (/(?<![а-яё])(?:я|мне|меня)(?![а-яё])/i.test(piece) && !tells) return [{ said: piece.trim() }];
+  if (/(?<![а-яё])(?:я|мне|меня)(?![а-яё])/i.test(piece) && !isTold) return [{ said: piece.trim() }];
   const isPlain = isWhole && !leadingMark(spoken) && !wordsIn(piece).some(({ means }) => means.endsWith('!'));
   const text = isPlain ? piece.replace(STOP_IN_CORRECTION, '') : spoken.replace(/^точку$/i, 'точка');
   const words = cleanPhrase(text.replace(/^[\s,;]+|[\s,;]+$/g, ''), '');

@@ -3,7 +3,7 @@
 import { low } from '../../base/wordEdges.ts';
 
 /** «Сотри», «отменяй», «вернёмся»: no report speaks to anybody. */
-const asks = (verbs: string): string => `(?:${verbs})(?:и|й|ь|ем|им)(?:те|ся|сь)?`;
+const asks = (verbs: string): string => `(?:${verbs})(?:и|й|ь|ю|ем|им)(?:те|ся|сь)?`;
 
 const patterns = <Name extends string>(words: Record<Name, string>) =>
   Object.entries<string>(words).map(([name, one]) => [name as Name, new RegExp(`^(?:${one})$`)] as const);
@@ -18,13 +18,13 @@ const ROLES = patterns({
   'insert!': `${asks('встав|подстав|добав|допиш|впиш|внес')}|вставить|вставка|автотекст`,
   'line!': 'стро(?:к|чк)[а-я]+|абзац[а-я]*|параграф|энтер',
   'wait, bring!': 'верни(?:те)?|вернуть',
-  'turn!': `${asks('верн|возвраща|перейд|переход|перескоч|перенес|переключ|отмота|ид|пойд|двига|начина|дава')}|перейти|вернуться|поехали|пошли|вернусь|возвращаюсь|перехожу|начну`,
+  'turn!': `${asks('верн|возвраща|перейд|переход|перескоч|перенес|переключ|отмота|ид|пойд|двига|начина|дава')}|перейти|вернуться|поехали|пошли|вернусь|перехожу|начну`,
   'turn, section!': 'раздел[уе]?|секци[яюи]|пункту?|граф[ауе]',
   'template!': 'шаблон[уае]?',
   'wait!': 'пауз[ау]',
   'stop!': `${asks('законч|заканчива|заверша|(?:при)?останов|выключ')}|закончил[аи]?|закончить|хватит|диктовк[ауи]|запис[ьи]|микрофон`,
   'keep!': asks('остав'),
-  'write!': `${asks('пиш|напиш|запиш|записыва|скаж|постав|сдела|продолжа?')}|писать|пишу|диктую|продолжаю`,
+  'write!': `${asks('пиш|напиш|запиш|записыва|скаж|постав|сдела|продолжа?')}|писать|пишу|диктую`,
   undo: 'отмен(?:а|у|ить?|ил[аи]?)?|удалить|убрать',
   wait: `продолжить|подумаю|перерыв|минут(?:к?у|очку)|секунд(?:у|очку)|${asks('подожд|погод')}`,
   stop: 'стоп',
@@ -45,7 +45,7 @@ const ROLES = patterns({
   without: 'без',
   not: 'нет|не|неверно|неправильно|надо',
   link: 'по|как|в|во|на|из|к|ко|вперед|ниже',
-  talk: `и|а|ну|так|вот|что|э+|ой|ай|ах|ага|да|сюда|туда|здесь|тут|же|сейчас|будет|потом|сначала|заново|весь|готово|ладно|хорошо|плану|значит|итак|пожалуйста|спасибо|прошу|можно|компьютер|курсор|текущий|${asks('начн')}`,
+  talk: `и|а|ну|так|вот|что|э+|ой|ай|ах|ага|да|сюда|туда|здесь|тут|же|сейчас|будет|потом|сначала|заново|весь|готово|ладно|хорошо|плану|списку|порядку|говорю|сказал|ты|устал|значит|итак|пожалуйста|спасибо|прошу|можно|компьютер|курсор|текущий|${asks('начн')}`,
 });
 
 /** What some words ask for together, in whatever order they are said. The first that fits counts. */
@@ -140,6 +140,12 @@ export function inside(text: string, around: RegExp): string {
   const first = words.find(({ means }) => !around.test(means));
   return first ? text.slice(first === words[0] ? 0 : first.start, words[last + 1] && words[last]!.end) : '';
 }
+/** Without «пиши» and the like, wherever they stand. */
+export const withoutAsking = (text: string): string =>
+  wordsIn(text).reduceRight(
+    (left, { means, start, end }) => (means === 'write!' ? left.slice(0, start) + left.slice(end).trimStart() : left),
+    text,
+  );
 export const withoutTalk = (text: string): string => inside(text, /talk|write/);
 
 /** Whether a phrase asks for something, and says nothing else. */

@@ -3,6 +3,7 @@
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import { inOneGo, type Steps } from '../../base/yielding.ts';
 import { dPlain } from '../language/forms.ts';
+import { isFormOf } from '../language/nearWords.ts';
 import { isFinding, isNoun, isSaidAbsent, isStructure } from './learned.ts';
 import { saysNormal } from './normal.ts';
 import { namesOrgan } from './organNames.ts';
@@ -20,7 +21,7 @@ export interface PlacedRemark {
 }
 
 /** Behind a section's name: «стенка 3 мм», «слева киста» and «в верхней трети киста», but neither «увеличена» nor «в норме» */
-function standsAlone(words: readonly string[]): boolean {
+export function standsAlone(words: readonly string[]): boolean {
   const first = words.find((word) => !/^(?:справа|слева)$/.test(word)) ?? '';
   const isAdverb = /[^и]о$/.test(first);
   const isThing = !isAdverb && !isAdjective(first) && (isFinding(first) || (isStructure(first) && isNoun(first)));
@@ -29,6 +30,15 @@ function standsAlone(words: readonly string[]): boolean {
   return (
     OF_PLACE.test(first) && isFinding(words[at] ?? '') && !isPreposition(words[at - 1]!) && !isOblique(words[at - 1]!)
   );
+}
+
+/** «Связки · передняя связка разорвана»: a name that is said again, before anything is said of it, only leads there. */
+function onlyLeads(name: readonly string[], next: readonly string[]): boolean {
+  const [first = ''] = next;
+  if (!first || name.length > 1) return first !== '' && name.every((word, i) => word === next[i]);
+  const again = next.findIndex((word) => isFormOf(word, name[0]!));
+  const isApart = isPreposition(first) || isAdjective(first) || isNoun(first) || again === 0;
+  return again >= 0 && isApart && !next.slice(0, again).some((word) => /^\d/.test(word) || isPredicate(word));
 }
 
 /** What was spoken of before. */
@@ -72,6 +82,13 @@ interface Last extends Before {
   to: number;
   /** Only the section was named, and what is there comes next. */
   isName?: boolean;
+}
+
+/** A section that was named, and what was said behind its name. */
+interface Named {
+  to: number;
+  rest: string;
+  isSure?: boolean;
 }
 
 export function reportReader(sections: readonly KnownSection[]): ReportReader {
@@ -145,7 +162,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
    * «Надпочечники · узел 12 мм», «Надпочечники: не изменены» and «Показания кашель» turn to them. «Надпочечники утолщены» keeps
    * its words.
    */
-  function nameIn(said: string): { to: number; rest: string; isSure?: boolean } | undefined {
+  function nameIn(said: string): Named | undefined {
     const plain = `${dPlain(said)} `;
     const named = names.find(({ name }) => plain.startsWith(`${name} `));
     if (!named) return undefined;
@@ -168,6 +185,22 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     const isThing = (word: string) => isFinding(word) || isSaidAbsent(word);
     const isApart = rest.startsWith(':') || isThing(next.find((word) => isPredicate(word) || isThing(word)) ?? '');
     return { to: named.to, rest: isApart ? rest : said };
+  }
+
+  /** «Связки · передняя связка разорвана» turns to the section of these. `after`: what was said next. */
+  function leadsTo(said: string, after: string): Named | undefined {
+    const words = plainWords(said);
+    const length =
+      words.slice(0, 3).findIndex((word) => isStructure(word) && !isAdjective(word) && !isOblique(word)) + 1;
+    const name = words.slice(0, length);
+    const next = words.length > length ? words.slice(length) : plainWords(after.split('\n', 1)[0]!);
+    if (!length || !onlyLeads(name, next)) return undefined;
+    const rest = said.replace(new RegExp(`^(?:[^а-яёa-z\\d]*[а-яёa-z\\d]+){${length}}`, 'i'), '');
+    const called = sections.flatMap(({ t, k }, to) =>
+      !k && name.every((word) => plainWords(t).includes(word)) ? to : [],
+    );
+    const named = namedIn(next.join(' '));
+    return { to: called.find((at) => named.includes(at)) ?? called[0] ?? WHOLE_STUDY, rest };
   }
 
   /** How surely two stretches of words speak of different things. */
@@ -193,7 +226,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     let isJoined = false;
     for (const { words, start, end, isClause, isAfterBreath } of yield* remarksIn(said, apart)) {
       yield;
-      const named = nameIn(said.slice(start, end));
+      const named = nameIn(said.slice(start, end)) ?? leadsTo(said.slice(start, end), said.slice(end));
       if (named) {
         segment = segments[named.to] || segment;
         last = { to: named.to, words, subject: subjectOf(named), isName: true };
