@@ -103,15 +103,20 @@ function namedFirst(rest: string, { sections, sectionOf }: Around): Cut {
 }
 
 /** Whether «дальше» is a word of the report: «просвет сужен, дальше обычный», but not «печень обычная, дальше почки». */
-function staysHere({ order, said, rest }: SaidOrder, told: string, leaves: boolean): boolean {
+function staysHere({ order, said, rest }: SaidOrder, told: string, leaves: boolean, { sections }: Around): boolean {
   const phrase = asWritten(rest.trim());
   if (!phrase) return /(?:[еи]тся|ид[её]т|ходит| и| не) $/i.test(said);
-  if (/^(?:от|до|по|вниз|вверх) /.test(phrase)) return true;
+  if (/^(?:от|до|по|ко?|вниз|вверх) /.test(phrase) && !turnTo(phrase, sections)) return true;
   // «Ну дальше», «так, барышня, дальше», «дальше, голубушка, дальше»
-  if (/^(?:ну|так|хорошо|ладно) /i.test(said + order) && !tells(said)) return false;
+  if (
+    /^(?:ну|хорошо|ладно|так(?! далее)) /i.test(order) ||
+    (said && (!tells(said) || wordsIn(said).every(({ means }) => means)))
+  )
+    return false;
   if (!tells(phrase) && ordersIn(wordsIn(phrase)).length) return false;
   // «Просвет дальше развилки ровный»
-  if (said && !remarksOf(`${said}дальше ${phrase}`).some((remark) => remark.startsWith('дальше'))) return true;
+  const begins = (words: string, behind: string) => remarksOf(said + words).some((remark) => behind.startsWith(remark));
+  if (said && !begins(`дальше ${phrase}`, `дальше ${phrase}`) && !begins(phrase, phrase)) return true;
   const subject = dWords(phrase).slice(0, 4).find(isStructure);
   // «Была увеличена · теперь обычная», «назад не смещён»
   if (!subject && /(?:теперь|назад)$/i.test(order)) return true;
@@ -181,7 +186,7 @@ function cutFor(one: SaidOrder, around: Around): Cut | undefined {
     const told = withoutTalk(said).trim() || before;
     const here = sectionOf(lastOf(told, /\n|[.!?]\s/));
     const leaves = rest !== '' && (turnTo(rest, sections) !== '' || sectionOf(asWritten(rest), here) !== here);
-    if (!isSure && staysHere(one, told, leaves)) return undefined;
+    if (!isSure && staysHere(one, told, leaves, around)) return undefined;
     // «Дальше, в правой почке киста»
     if (leaves && means === 'next') return namedFirst(rest, around);
   }

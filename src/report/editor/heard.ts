@@ -12,6 +12,7 @@ import { onlyNamesStudy, studyWords } from '../drafting/pieces/idleWords.ts';
 import { draftSpeech } from '../drafting/spokenOrders.ts';
 import { DRAFT_FIRST, tell } from '../elements/elements.ts';
 import { asPhrase, asSentence, sentencesOf } from '../language/forms.ts';
+import { isSegmentTitle } from '../language/segments.ts';
 import { asWritten } from '../language/spelling.ts';
 import { leadingMark } from '../language/spokenMarks.ts';
 import { isFinding } from '../placing/learned.ts';
@@ -193,14 +194,19 @@ function writeMark(mark: string): void {
   if (/[^.!?]$/.test(textHere())) insertRaw(mark);
 }
 
+/** The section that each line of the free dictation belongs to. */
+function placesOf(lines: readonly string[]): number[] {
+  const { sections } = shownReport()!;
+  let to = panel.active;
+  return lines.map((line) => (to = line.endsWith(':') ? sectionNamed(sections, line) : sectionOf(line, to)));
+}
+
 /** Clears all that was said of the section that the last line names, or what was said last of the one it is in. */
 function clearDictated(said: string): void {
   const lines = shownReport()!.raw.split('\n');
   const isNamed = lines.at(-1)!.endsWith(':');
-  let to = panel.active;
-  const placeOf = (line: string) =>
-    line.endsWith(':') ? sectionNamed(shownReport()!.sections, line) : sectionOf(line, to);
-  const places = lines.map((line) => (to = placeOf(line)));
+  const places = placesOf(lines);
+  const to = places.at(-1);
   const from = isNamed ? 0 : places.findLastIndex((one) => one !== to);
   // «Сотри всё» would take more than the last section.
   const isDone = !/вс[её]$/i.test(said) && keepLines((_, i) => i < from || places[i] !== to);
@@ -224,12 +230,20 @@ const IN_FREE: typeof ACTIONS = {
   spleen: changeSpleen,
   clear: clearDictated,
   line: addPoint,
-  next: addPoint,
-  prev: addPoint,
+  next: (said) => turnBy(1, said),
+  prev: (said) => turnBy(-1, said),
 };
 
 function addPoint(): void {
   addMark('.');
+}
+
+/** «Следующий сегмент» names the level behind the last one, or before it. */
+function turnBy(step: number, said: string): void {
+  const { sections, raw } = shownReport()!;
+  const next = sections[placesOf(raw.split('\n')).at(-1)! + step];
+  if (/сегмент/i.test(said) && next && isSegmentTitle(next.t)) addPhrase(`${next.t}:`);
+  else addPoint();
 }
 
 const notUnderstood = (said: string) => tell('Эта команда здесь не действует:', quoted(said));
