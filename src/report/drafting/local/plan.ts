@@ -12,7 +12,7 @@ import { applyingCorrections, standing } from '../../placing/appliedCorrections.
 import { isNoun, isStructure } from '../../placing/learned.ts';
 import { resemblesFinding } from '../../placing/normal.ts';
 import { type PlacedRemark, readerOf } from '../../placing/reportReader.ts';
-import { type KnownSection, OTHERS, WHOLE_STUDY } from '../../placing/reportSubjects.ts';
+import { type KnownSection, METHOD, OTHERS, WHOLE_STUDY } from '../../placing/reportSubjects.ts';
 import { wordsOf } from '../../placing/words.ts';
 import { conclusionRange, dictatedConclusion } from '../conclusion/dictated.ts';
 import { isTalk, namesSide, onlyNamesStudy, studyWords } from '../pieces/idleWords.ts';
@@ -62,6 +62,9 @@ export function* planning(sections: KnownSection[], heard: string): Steps<Routin
   };
   let saysStudy = '';
   const others = sections.findIndex(({ t }) => t === OTHERS);
+  const advice = sections.findIndex(({ k }) => k === 'rec');
+  /** «КТ лёгких» behind advice or a diagnosis is what is to be done next. */
+  const isStudy = (text: string, to: number) => sections[to]?.t === METHOD || namesOnlyStudy(text);
   const ready = low(sections.map(({ t, x = '' }) => `${t} ${x}`).join(' '));
   /** «Без особенностей», but not «копчик без особенностей» where the ready text tells of none. */
   const isSaidAlready = (text: string): boolean =>
@@ -71,6 +74,7 @@ export function* planning(sections: KnownSection[], heard: string): Steps<Routin
     for (const { text, to } of yield* remarksIn(stretch, sections)) {
       // The ready text of the other sections says it already.
       if (isTalk(text)) result.unclear.push(text);
+      else if (advice >= 0 && result.items.at(-1)?.to === advice && isStudy(text, to)) place(advice, text);
       else if (to !== WHOLE_STUDY) place(to, text);
       else if (isSaidAlready(text)) saysStudy ||= text;
       else place(others, text);
@@ -89,9 +93,11 @@ export function* planning(sections: KnownSection[], heard: string): Steps<Routin
   for (const stretch of [before, ...between]) yield* describe(stretch);
   if (last) {
     const sentences = dictatedConclusion(said, sections).split('\n');
-    const advice = sections.findIndex(({ k }) => k === 'rec');
     // «Холедохолитиаз · ЭРХПГ»
-    const isAdvice = (one: string, i: number) => i > 0 && readerOf(sections).suits(one)[0]!.to === advice;
+    const isAdvice = (one: string, i: number) => {
+      const { to } = readerOf(sections).suits(one)[0]!;
+      return i > 0 && (to === advice || isStudy(one, to));
+    };
     const advised = advice < 0 ? [] : sentences.filter(isAdvice);
     const conclusion = sentences.filter((one) => !advised.includes(one)).join('\n');
     if (conclusion) place(conclusionIndex(sections), conclusion);
