@@ -135,7 +135,9 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     // In one sentence with a level the canal and the roots are those of that level, and so is what was found in one breath.
     const isGoingOn = isClause ? POSSIBLE : isSameBreath && !saysNormal(text) ? LIKELY : 1;
     const isOfLevel = last && shares[last.subject]! > isGoingOn;
-    if (last && segments[last.to] && !pairsIn(text).length && isOfLevel) return last;
+    // «Протрузии L3-L4 и L4-L5» stand with the discs.
+    const isLevel = last && (segments[last.to] || (last.to === discs && last.words.includes('§§')));
+    if (isLevel && !pairsIn(text).length && isOfLevel) return last;
     const ofSame = shares.reduce((sum, share, s) => (subjects[s]!.to === subjects[subject]!.to ? sum + share : sum), 0);
     // «Желудочек 6 мм · норма для возраста»
     if (subjects[subject]!.to === WHOLE_STUDY && last && ofSame < SURELY && !words.some(isThing)) return last;

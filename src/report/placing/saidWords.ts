@@ -49,7 +49,12 @@ export function wordsByRemark(text: string, cut: (text: string) => string[]): Wo
       const word = isValue ? dNum(said) : low(said);
       return {
         kind: isFinding(word) ? 'finding' : kind,
-        form: isFinding(word) || /share|code/.test(kind) ? undefined : isValue ? Math.min(numbersOf(word).length, 2) : word.at(-1),
+        form:
+          isFinding(word) || /share|code/.test(kind)
+            ? undefined
+            : isValue
+              ? Math.min(numbersOf(word).length, 2)
+              : word.at(-1),
         text: word,
         isDenied: Boolean(not ?? none),
         start: from + index,
