@@ -2,7 +2,7 @@
 /** Reads a dictation for a report: in which of the report's sections each remark belongs. */
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import { inOneGo, type Steps } from '../../base/yielding.ts';
-import { dPlain } from '../language/forms.ts';
+import { distinct, dPlain } from '../language/forms.ts';
 import { isFormOf } from '../language/nearWords.ts';
 import { isFinding, isNoun, isSaidAbsent, isStructure } from './learned.ts';
 import { saysNormal } from './normal.ts';
@@ -11,6 +11,7 @@ import { remarksIn, textOf } from './remarks.ts';
 import { isNamedIn, type KnownSection, namesAllLevels, subjectsOf, UNTOLD, WHOLE_STUDY } from './reportSubjects.ts';
 import { type Before, sharesOf } from './shares.ts';
 import { leavesOutVerb, pairsIn, spineOf } from './spine.ts';
+import { plainOfTemplate } from './titles.ts';
 import { isAdjective, isOblique, isPredicate, isPreposition, OF_PLACE } from './wordForms.ts';
 import { plainWords } from './words.ts';
 
@@ -68,6 +69,18 @@ const OTHERWISE = /(?<![а-яё])(?:остальное|прочее|в оста�
 /** «Остальные диски без грыж»: of what wasn't spoken of. */
 const REST =
   /(?<![а-яё])(?:остальн[а-яё]+ (?=[а-яё])|проч(?:ие|их) |(?:выше|ниже) ?(?:лежащ|расположенн|(?:все )?диск))/i;
+
+const THIS_LEVEL = /(?<![а-яё])(?:на этом(?: же)? уровне|здесь|тут)(?: же)?(?![а-яё])/i;
+const LEVEL = /(?<!кореш[а-я]+ |[a-zа-яё\d-])(?:Th|[CLS])\d\d?(?:-(?:Th|[CLS])?\d\d?)?(?!\d)/g;
+/** The level that a text speaks of: the last pair of vertebrae, or the only one; empty for several. */
+function levelIn(text: string): string | undefined {
+  const levels = distinct(text.match(LEVEL) ?? []);
+  return levels.findLast((level) => level.includes('-')) ?? (levels.length > 1 ? '' : levels[0]);
+}
+
+/** Not «в остальных отделах печени», which may stand beside a finding in another part of it. */
+const ALL_OTHERS =
+  /^(?:(?:все )?(?:остальные|прочие)|(?:выше|ниже) ?(?:лежащие|расположенные|(?:все )?диски)|(?:на|в) остальных (?:уровн|сегмент))/i;
 
 /** A finding of which no section is so probable is left to the doctor. */
 const PROBABLE = 0.35;
@@ -216,39 +229,51 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
   /** «Остальные суставы обычные» stands with what was told of joints, else the ready text of the others says it. */
   function placeOfRest(words: readonly string[], text: string, segment: string, told: readonly PlacedRemark[]) {
     const place = placed(words, text, undefined, segment, false);
+    const isTold = (at: number) => told.some(({ to }) => to === at);
+    const named = namedIn(text);
+    const others = [place.to, ...named].filter((at) => !isTold(at));
+    const isReady = (at: number) => Boolean(sections[at]?.x) && saysNormal(plainOfTemplate(sections[at]!.x!));
+    // A hernia takes what the ready text says of height and signal.
+    if (ALL_OTHERS.test(text) && !/\d|высот|сигнал/.test(text) && others.includes(place.to) && others.every(isReady))
+      return { ...place, to: WHOLE_STUDY };
     if (place.to !== WHOLE_STUDY) return place;
-    const isTold = (at: number) => !segments[at] && told.some(({ to }) => to === at);
-    return { ...place, to: namedIn(text).find(isTold) ?? WHOLE_STUDY };
+    return { ...place, to: named.find((at) => !segments[at] && isTold(at)) ?? WHOLE_STUDY };
   }
 
   function* reading(said: string, before?: Context): Steps<PlacedRemark[]> {
     const remarks: PlacedRemark[] = [];
     let last = beforeIn(before);
     let segment = before?.segment || segments[before?.to ?? -1] || '';
+    let level = '';
     let isJoined = false;
-    for (const { words, start, end, isClause, isAfterBreath } of yield* remarksIn(said, apart)) {
+    for (const { words: own, start, end, isClause, isAfterBreath } of yield* remarksIn(said, apart)) {
       yield;
       const named = nameIn(said.slice(start, end)) ?? leadsTo(said.slice(start, end), said.slice(end));
       if (named) {
         segment = segments[named.to] || segment;
-        last = { to: named.to, words, subject: subjectOf(named), isName: true };
+        last = { to: named.to, words: own, subject: subjectOf(named), isName: true };
       }
-      const text = textOf(named?.rest ?? said.slice(start, end));
-      if (!text) continue;
+      const heard = textOf(named?.rest ?? said.slice(start, end));
+      if (!heard) continue;
+      // In its own section it has to name the level.
+      const text = level ? heard.replace(THIS_LEVEL, `на уровне ${level}`) : heard;
+      const words = text === heard ? own : plainWords(text);
       const goesOn = last !== undefined && leavesOutVerb(words, text, last.words);
       const isHeld = goesOn || named?.isSure || (last && isHeldBy(last, text));
       const place = isHeld ? last! : placed(words, text, last, segment, isClause, !isAfterBreath);
       const isOfOthers = REST.test(text) && !pairsIn(text).length && (words.some(namesOrgan) || namesAllLevels(text));
       const isRest = !isHeld && isOfOthers && !AS_BEFORE.test(text) && saysNormal(text);
       const { subject, to } = isRest ? placeOfRest(words, text, segment, remarks) : place;
+      if (discs >= 0) level = levelIn(text) ?? level;
+      const told = to === last?.to ? heard : text;
       last = { to, words, subject };
       // «На этом уровне» speaks of the last finding, not of all other levels, which are normal.
       if (!saysNormal(text)) segment = pairsIn(text).at(-1) || segments[to] || segment;
       const sentence = remarks.at(-1);
       // A sentence of two clauses ends with the breath.
       isJoined = (isClause || goesOn) && sentence?.to === to && !(isJoined && isAfterBreath);
-      if (isJoined) sentence!.text += `, ${text}`;
-      else remarks.push({ text, to });
+      if (isJoined) sentence!.text += `, ${told}`;
+      else remarks.push({ text: told, to });
     }
     return remarks;
   }
