@@ -2,15 +2,22 @@
 import { inOneGo } from '../../base/yielding.ts';
 import { cutIntoClauses } from './cuts.ts';
 import { tokensOf } from './features.ts';
-import { isNoun, isStructure } from './learned.ts';
+import { isFinding, isNoun, isStructure } from './learned.ts';
 import { namesOrgan } from './organNames.ts';
-import { isAdjective } from './wordForms.ts';
+import { isAdjective, isPredicate, isPreposition, OF_PLACE } from './wordForms.ts';
 
 /** Rather a comma too few than one too many. */
 const SURELY = 0.5;
 
 /** Where several are named before anything is said of them, rather one too many: «печень, почки, селезёнка обычные». */
 const IN_LIST = -1;
+
+/** «Конус на уровне L1» waits for what is said of it, but «киста на уровне L1 5 мм» and «мышца, поднимающая …» may not. */
+function onlyPlaces(words: readonly string[]): boolean {
+  const saysMore = (word: string) =>
+    /^\d|^(?:без|нет|котор)|щ(?:ий|ая|ее|ие)$/.test(word) || isPredicate(word) || isFinding(word);
+  return OF_PLACE.test(words.findLast(isPreposition) ?? '') && !words.some(saysMore);
+}
 
 const isName = (word: string): boolean => namesOrgan(word) || (isStructure(word) && isNoun(word));
 
@@ -36,6 +43,8 @@ export function withCommas(text: string, surely = SURELY): string {
     // «Переломы 5 6 и 7 рёбер», but neither «52 × 40 мм» nor «миома · 4 см»
     if (isNumber && /^\d/.test(last))
       return between.trim() ? { begins: -Infinity, goesOn: 0 } : { begins: 0, goesOn: -Infinity };
+    if (isPredicate(word) && text[tokens[i]!.end] !== '-' && onlyPlaces(words.slice(0, i)))
+      return { begins: -Infinity, goesOn: 0 };
     return { begins: -Math.min(surely, i > lastName ? surely : IN_LIST), goesOn: 0 };
   });
   const starts = new Set(inOneGo(cutIntoClauses(words, gaps)).map(({ from }) => from));
