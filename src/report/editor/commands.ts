@@ -8,13 +8,14 @@ import { low, wholeWord } from '../../base/wordEdges.ts';
 import { takesBack } from '../language/corrections.ts';
 import { dWords } from '../language/forms.ts';
 import { isFormOf } from '../language/nearWords.ts';
+import { dNum } from '../language/numbers.ts';
 import { asWritten } from '../language/spelling.ts';
 import { leadingMark } from '../language/spokenMarks.ts';
 import { isFinding, isNoun, isSaidAbsent, isStructure } from '../placing/learned.ts';
 import { namesOrgan } from '../placing/organNames.ts';
 import { remarksOf } from '../placing/remarks.ts';
 import { standsAlone } from '../placing/reportReader.ts';
-import { isAdjective, isOblique, isPredicate } from '../placing/wordForms.ts';
+import { isAdjective, isOblique, isPredicate, OF_PLACE } from '../placing/wordForms.ts';
 import {
   inside,
   type Meaning,
@@ -51,7 +52,8 @@ export interface Around {
 }
 
 const isPlace = (word: string): boolean => isStructure(word) || isAdjective(word);
-const tellsOfFinding = (text: string): boolean => /\d/.test(text) || dWords(text).some(isFinding);
+const hasNumber = (text: string): boolean => /\d/.test(dNum(text));
+const tellsOfFinding = (text: string): boolean => hasNumber(text) || dWords(text).some(isFinding);
 const tellsOfImages = (text: string): boolean =>
   tellsOfFinding(text) || dWords(withoutTalk(text)).some((word) => isPlace(word) || isNoun(word) || isSaidAbsent(word));
 
@@ -68,9 +70,11 @@ function beginsAnew(text: string): boolean {
   return standsAlone(words) || isNamed || (noun !== words[0] && /^[а-яё]{3}/.test(noun) && !isPredicate(noun));
 }
 
-/** Whether something is said of a thing. */
+/** Whether something is said of a thing: «артерия сужена», «в левой доле киста». */
 const says = (text: string): boolean =>
-  /\d|(?<![а-яё])(?:нет|без)(?![а-яё])/i.test(text) || dWords(text).some(isPredicate);
+  hasNumber(text) ||
+  /(?<![а-яё])(?:нет|без)(?![а-яё])/i.test(text) ||
+  dWords(text).some((word, _, words) => isPredicate(word) || (isFinding(word) && OF_PLACE.test(words[0]!)));
 
 const tells = (text: string): boolean => tellsOfImages(text) || says(text);
 
@@ -141,16 +145,24 @@ function measured({ order, said, rest }: SaidOrder, { before }: Around): Cut {
   return [[{ command: 'size', said: order, ...(!isLast && { of: `размер ${of}` }) }], rest.length];
 }
 
+/** What may stand before the name of what goes: «сотри фразу про третий желудочек». */
+const BEFORE_NAME =
+  /^(?:фразу|предложение|про|об?|(?:перв|втор|трет|четверт|пят|шест|седьм|восьм)(?:ый|ой|ий|ую|ое|ь[юе]))$/;
+
 /** How many letters of «сотри левую кисту, справа узел» name what goes. A statement behind them is said anew. */
 function lengthOfNamed(rest: string): number {
-  const words = wordsIn(rest);
-  const noun = words.find(
-    ({ start, end }) => !isAdjective(rest.slice(start, end)) && !isOblique(rest.slice(start, end)),
-  );
+  const noun = wordsIn(rest).find(({ start, end }) => {
+    const word = low(rest.slice(start, end));
+    // «Миому», «клиновидную»
+    const isAttribute =
+      isAdjective(word) || (isOblique(word) && !isFinding(word.replace(/у$/, 'а'))) || /[ую]ю$/.test(word);
+    return !isAttribute && !BEFORE_NAME.test(word);
+  });
   const behind = noun ? rest.slice(noun.end) : '';
-  if (beginsAnew(behind) && says(behind)) return noun!.end;
+  const isAgain = noun !== undefined && tellsOf(behind, low(rest.slice(noun.start, noun.end)));
+  if (isAgain || (beginsAnew(behind) && says(behind))) return noun!.end;
   // «Отмени справа 14» may mean a part of what was said.
-  return says(rest) && (beginsAnew(rest) || !/\d/.test(rest)) ? 0 : rest.length;
+  return says(rest) && (beginsAnew(rest) || !hasNumber(rest)) ? 0 : rest.length;
 }
 
 /** What is taken back, the last phrase as a whole, or why: «сотри кисту», «удали это, сосуд», but not «отмена гормонов». */
@@ -160,17 +172,22 @@ function takenBack({ order, said, rest }: SaidOrder, { before }: Around): Cut | 
     wordsIn(rest).some(({ means }) => !means) && (/^ (?:фразу )?про /.test(rest) || /undo|size|part/.test(verb));
   if (isNamed) {
     const length = lengthOfNamed(rest);
-    const named = wordsIn(rest.slice(0, length)).flatMap(({ means, start, end }) =>
-      means ? [] : low(rest.slice(start, end)),
-    );
-    const sentence = lastOf(said.trim() || before, /\n|[.!?]\s/);
+    const named = wordsIn(rest.slice(0, length)).flatMap(({ means, start, end }) => {
+      const word = low(rest.slice(start, end));
+      return means || BEFORE_NAME.test(word) ? [] : word;
+    });
+    const isTalk = wordsIn(said).every(({ means }) => means);
+    const sentence = lastOf(isTalk ? before : said.trim(), /\n|[.!?]\s/);
     const [last = '', another] = sentence.endsWith('.') ? [sentence] : remarksOf(sentence);
-    const isLast = !another && named.every((word) => !isAdjective(word) && tellsOf(last, word)) && /undo/.test(verb);
+    // «Сотри разрыв, передняя связка целая» speaks of the same structure as the last phrase.
+    const isOfSame = dWords(rest.slice(length)).some((word) => isStructure(word) && tellsOf(last, word));
+    const isNamedThere = named.every((word) => !isAdjective(word) && tellsOf(last, word));
+    const isLast = !/size|part/.test(verb) && (!length || (!another && (isNamedThere || isOfSame)));
     // «Отмена гормонов 3 месяца назад» is told of the patient.
     if (verb === 'undo' && !(isLast && (length || beginsAnew(rest)))) return undefined;
     return [[{ ...(isLast && { command: 'undo' }), said: order + rest.slice(0, length) }], length];
   }
-  const isShort = dWords(rest).length < 3 && !/\d/.test(rest) && !isAdjective(dWords(rest).at(-1) ?? '');
+  const isShort = dWords(rest).length < 3 && !hasNumber(rest) && !isAdjective(dWords(rest).at(-1) ?? '');
   const isReason = (isShort || / я /.test(rest) || !tellsOfImages(rest)) && !ordersIn(wordsIn(rest)).length;
   return [[{ command: 'undo', said: order }], isReason ? rest.length : 0];
 }
@@ -193,6 +210,8 @@ function cutFor(one: SaidOrder, around: Around): Cut | undefined {
   if (means === 'insert') return calledAutotext(one, around);
   if (means === 'size') return measured(one, around);
   if (means === 'undo') return takenBack(one, around);
+  // «Печень, поставь норму» says that it is normal.
+  if (means === 'norm' && !wordsIn(said).every((word) => word.means) && !says(said)) return [[{ words: 'норма' }]];
   // A new paragraph within a breath only ends the sentence before.
   if (means === 'line') return [isAlone ? heard : [{ words: 'абзац' }]];
   // «Сотри слово левый»
@@ -205,7 +224,11 @@ function cutFor(one: SaidOrder, around: Around): Cut | undefined {
   const isPlace = /(?:^| )(?:ко?|во?|на)(?: \S+){1,3}$/.test(order + rest) && !tellsOfFinding(rest);
   if (means === 'turn' && name && isPlace && !turnTo(rest, sections))
     return [[{ words: `${sections[sectionOf(name)]!.t}:` }], rest.length];
-  const end = (leads ? ends : ends.slice(-1)).findLast((one) => turnTo(rest.slice(0, one), sections));
+  const end = (leads ? ends : ends.slice(-1)).findLast((one) => {
+    const [last, ...others] = dWords(rest.slice(0, one)).reverse();
+    // «К хрящу хрящ истончён»: the second one begins a sentence.
+    return !others.some((word) => isFormOf(word, last!)) && turnTo(rest.slice(0, one), sections);
+  });
   if (end && /turn|put|clear|drop|norm/.test(means))
     return [[{ words: turnTo(rest.slice(0, end), sections) }, ...(leads ? [] : heard)], end];
   // «Другой раздел», «начну с главного»
@@ -247,7 +270,10 @@ function wordsOf(piece: string, isWhole: boolean, next?: string): Heard[] {
 export function heardIn(said: string, around: Around): Heard[] {
   const { before, sections, autotexts } = around;
   // «Ну всё, заключение»
-  const phrase = fixWords(said.trim(), around.dictionary).replace(/^ну,? вс[её],? (?=\S+$)/i, 'ну ');
+  const phrase = fixWords(said.trim(), around.dictionary)
+    .replace(/^ну,? вс[её],? (?=\S+$)/i, 'ну ')
+    // The heading begins there.
+    .replace(/^(?:(?:так|ну|итак|вот|и),? )+(?=(?:заключение|рекомендации) \S)/i, '');
   const normal = norm(phrase);
   // «Сагиттальный», «селезёнка»: what comes next belongs to it.
   const last = dWords(lastOf(before, /\n/));

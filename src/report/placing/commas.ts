@@ -15,7 +15,7 @@ const IN_LIST = -1;
 /** «Конус на уровне L1» waits for what is said of it, but «киста на уровне L1 5 мм» and «мышца, поднимающая …» may not. */
 function onlyPlaces(words: readonly string[]): boolean {
   const saysMore = (word: string) =>
-    /^\d|^(?:без|нет|котор)|щ(?:ий|ая|ее|ие)$/.test(word) || isPredicate(word) || isFinding(word);
+    /^\d|^(?:со?$|без|нет|котор)|щ(?:ий|ая|ее|ие)$/.test(word) || isPredicate(word) || isFinding(word);
   return OF_PLACE.test(words.findLast(isPreposition) ?? '') && !words.some(saysMore);
 }
 

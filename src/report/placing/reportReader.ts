@@ -2,10 +2,10 @@
 /** Reads a dictation for a report: in which of the report's sections each remark belongs. */
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import { inOneGo, type Steps } from '../../base/yielding.ts';
-import { distinct, dPlain } from '../language/forms.ts';
+import { distinct, dPlain, sentencesOf } from '../language/forms.ts';
 import { isFormOf } from '../language/nearWords.ts';
 import { isFinding, isNoun, isSaidAbsent, isStructure } from './learned.ts';
-import { saysNormal } from './normal.ts';
+import { saysNormal, tellsOfFinding } from './normal.ts';
 import { namesOrgan } from './organNames.ts';
 import { remarksIn, textOf } from './remarks.ts';
 import { isNamedIn, type KnownSection, namesAllLevels, subjectsOf, UNTOLD, WHOLE_STUDY } from './reportSubjects.ts';
@@ -226,18 +226,27 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     return -Math.log(sharesFor(before).reduce((same, share, s) => same + share * other[s]!, NEVER));
   }
 
+  const isNormalBefore = (at: number): boolean => {
+    const sentences = sentencesOf(plainOfTemplate(sections[at]?.x ?? ''));
+    return sentences.length > 0 && !sentences.some(tellsOfFinding);
+  };
+
+  /** Whether the ready text says already that it is normal, there and in the other sections that are named. */
+  function isReady(place: number, text: string, told: readonly PlacedRemark[]): boolean {
+    const isTold = (at: number) => told.some(({ to }) => to === at);
+    const others = [place, ...namedIn(text)].filter((at) => !isTold(at));
+    return others.includes(place) && others.every(isNormalBefore);
+  }
+
   /** «Остальные суставы обычные» stands with what was told of joints, else the ready text of the others says it. */
   function placeOfRest(words: readonly string[], text: string, segment: string, told: readonly PlacedRemark[]) {
     const place = placed(words, text, undefined, segment, false);
-    const isTold = (at: number) => told.some(({ to }) => to === at);
-    const named = namedIn(text);
-    const others = [place.to, ...named].filter((at) => !isTold(at));
-    const isReady = (at: number) => Boolean(sections[at]?.x) && saysNormal(plainOfTemplate(sections[at]!.x!));
     // A hernia takes what the ready text says of height and signal.
-    if (ALL_OTHERS.test(text) && !/\d|высот|сигнал/.test(text) && others.includes(place.to) && others.every(isReady))
+    if (ALL_OTHERS.test(text) && !/\d|высот|сигнал/.test(text) && isReady(place.to, text, told))
       return { ...place, to: WHOLE_STUDY };
     if (place.to !== WHOLE_STUDY) return place;
-    return { ...place, to: named.find((at) => !segments[at] && isTold(at)) ?? WHOLE_STUDY };
+    const isTold = (at: number) => !segments[at] && told.some(({ to }) => to === at);
+    return { ...place, to: namedIn(text).find(isTold) ?? WHOLE_STUDY };
   }
 
   function* reading(said: string, before?: Context): Steps<PlacedRemark[]> {
@@ -263,7 +272,14 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       const place = isHeld ? last! : placed(words, text, last, segment, isClause, !isAfterBreath);
       const isOfOthers = REST.test(text) && !pairsIn(text).length && (words.some(namesOrgan) || namesAllLevels(text));
       const isRest = !isHeld && isOfOthers && !AS_BEFORE.test(text) && saysNormal(text);
-      const { subject, to } = isRest ? placeOfRest(words, text, segment, remarks) : place;
+      const isNorm =
+        own.at(-1) === 'норма' &&
+        own.slice(0, -1).every((word) => isStructure(word) || namesOrgan(word) || /^(?:и|§+)$/.test(word));
+      const { subject, to } = isRest
+        ? placeOfRest(words, text, segment, remarks)
+        : isNorm && isReady(place.to, said.slice(start, end), remarks)
+          ? { ...place, to: WHOLE_STUDY }
+          : place;
       if (discs >= 0) level = levelIn(text) ?? level;
       const told = to === last?.to ? heard : text;
       last = { to, words, subject };
