@@ -173,6 +173,21 @@ test('a size that was measured for a phrase stays the one of its line when more 
   expect(await liver()).toBe('В печени киста 30 мм.\nВ печени гемангиома 15 мм.');
 });
 
+test('a size that went into the ready text by itself belongs to the finding behind which the doctor puts it', async () => {
+  const viewer = await openReport('detailed');
+  const { page } = viewer;
+  await page.click(saidIn('Сосуды'));
+  await page.keyboard.press('Escape');
+  await viewer.measure(20, 15);
+  await viewer.shows('.rslot.filled', '20 мм');
+  await viewer.run(({ Report }) => ['в печени киста', 'вставь размер'].forEach(Report.heard));
+  const text = () => viewer.run(({ Report }) => Report.text());
+  expect(await text()).toContain('Печень: В печени киста 20 мм.');
+  expect(await text()).not.toContain('Воротная вена диаметром 20 мм');
+  await page.click('#report-undo');
+  expect(await text()).toContain('Воротная вена диаметром 20 мм');
+});
+
 test('a draft that is left behind contradicts nothing that leaves, and taken in it keeps the measured number', async () => {
   const viewer = await openReport('detailed');
   const { page, program } = viewer;

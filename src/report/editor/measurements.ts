@@ -2,6 +2,7 @@
 import type { ReportMeasure } from '../../base/records/report.ts';
 import { quoted } from '../../i18n/language.ts';
 import { takeSize } from '../assistant/column/phrases.ts';
+import { asOneStep } from '../document/changes.ts';
 import { type Field, fieldsIn, setField } from '../document/fields.ts';
 import { isOpen, tell, ui } from '../elements/elements.ts';
 import { sizeIntoSections } from './dictatedSections.ts';
@@ -9,7 +10,7 @@ import { addToPhrase } from './freeDictation.ts';
 import { caretForNumber, insertText } from './insertText.ts';
 import { isSlot } from './markup.ts';
 import { reveal, sectionBlock } from './sections.ts';
-import { isLikely, measuredSlot, measureText, type Slot, slotText, takes, withMeasure } from './slot.ts';
+import { isLikely, measuredSlot, measureText, type Slot, slotText, takes, withMeasure, withoutLast } from './slot.ts';
 import { activeSection, isDrafted, isFree, isSimple, panel } from './state.ts';
 import { isStruck } from './struckText.ts';
 
@@ -32,6 +33,21 @@ function slotFor(measure: ReportMeasure): Field<Slot> | undefined {
   return slots.find(({ value, isReady, at }) => isReady && isLikely(value, measure) && !isStruck(panel.active, at));
 }
 
+/** It went into a free number of the ready text by itself. */
+let filled: ReportMeasure | undefined;
+
+/** «Вставь размер» behind a finding says that the last measurement belongs there, and not to the ready text. */
+function takeFromReady(): void {
+  const shown = panel.shown!;
+  const id = filled?.ref.marks?.[0]?.id;
+  const field = fieldsIn(shown, isSlot).find(
+    ({ isReady, value }) => isReady && id && value.ref?.marks?.at(-1)?.id === id,
+  );
+  if (!filled || !field) return;
+  setField(shown, field.at, withoutLast(field.value));
+  shown.waiting = filled;
+}
+
 export function receiveMeasurement(measure: ReportMeasure): boolean {
   const { shown } = panel;
   const section = activeSection();
@@ -45,6 +61,7 @@ export function receiveMeasurement(measure: ReportMeasure): boolean {
     return true;
   }
   const slot = withMeasure(field.value, measure);
+  if (!field.value.target) filled = measure;
   // The rest of a size that the doctor pointed at belongs there too, not into an earlier free slot.
   setField(shown, field.at, { ...slot, target: field.value.target && takes(slot, measure) });
   tell(`Измерение ${slotText(slot)} вставлено в описание: ${quoted(section.t)}`);
@@ -52,7 +69,12 @@ export function receiveMeasurement(measure: ReportMeasure): boolean {
 }
 
 export function insertLast(): void {
+  asOneStep(insertWaiting);
+}
+
+function insertWaiting(): void {
   const { shown } = panel;
+  if (shown && !shown.waiting && !isDrafted()) takeFromReady();
   if (!shown?.waiting) {
     tell('Сначала сделайте измерение');
     return;

@@ -45,6 +45,17 @@ export function withMeasure(slot: Slot, { vals, ref }: ReportMeasure): Slot {
   return { tpl: slot.tpl, vals: [...before, ...vals], ref: { ...ref, marks } };
 }
 
+/** Without what was measured last. */
+export function withoutLast({ tpl, vals, ref }: Slot): Slot {
+  const last = ref?.marks?.at(-1);
+  const marks = ref?.marks?.slice(0, -1);
+  return {
+    tpl,
+    vals: vals.slice(0, -(last?.count ?? vals.length)),
+    ref: marks?.length ? { ...ref!, marks } : undefined,
+  };
+}
+
 /** Tenths of a millimetre count only below a centimetre. */
 const lengthIn = (unit: string, mm: number) => (unit === 'см' ? decimals(mm / 10, 1) : decimals(mm, mm < 10 ? 1 : 0));
 
