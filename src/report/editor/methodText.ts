@@ -64,6 +64,7 @@ export function toldOfMethod(
     const isAsked = isChoice(piece) && !isPicked(piece);
     if (isAsked && told.some((ready) => ` ${exactText([piece])}`.search(ready) >= 0)) ranges.push([from, end]);
   }
-  if (!ranges.length) return [];
+  // «Рентгенография выполнена в прямой проекции» behind «… выполнена» would say it twice.
+  if (!ranges.length && !/(?:выполне|проведе)н/i.test(said.replaceAll('ё', 'е'))) return [];
   return [...ranges, ...rangesOf(blankedOut(text, [...cuts, ...ranges]), ONLY_MADE)];
 }
