@@ -19,8 +19,14 @@ function isHeading(said: string, at: number): boolean {
   return said.slice(before.length, at).includes('\n') || !GOVERNING.test(lastWords);
 }
 
-/** The last heading, with the place where it ends. */
-export function conclusionHeading(said: string): { start: number; end: number } | undefined {
+/** «КТ-картина пневмонии», said last, concludes without that word. Only advice may follow. */
+const CONCLUDES =
+  /(?<=\n)(?:(?:(?:м?[рс]?кт|мрт?|рентген[а-яё]*)[- ])(?:картина|признаки)|картина|изменения (?:соответству|характерн)[а-яё]+) [^\n]+(?=(?:\n(?:рекоменд|показан[ао] |контроль|консультация|о )[^\n]*)*\s*$)/i;
+
+/** The last heading, with the place where it ends. `isNamed`: only one with its word. */
+export function conclusionHeading(said: string, isNamed = false): { start: number; end: number } | undefined {
   const heading = [...said.matchAll(HEADING)].findLast(({ index }) => isHeading(said, index));
-  return heading && { start: heading.index, end: heading.index + heading[0].length };
+  if (heading) return { start: heading.index, end: heading.index + heading[0].length };
+  const start = isNamed ? -1 : said.search(CONCLUDES);
+  return start < 0 ? undefined : { start, end: start };
 }

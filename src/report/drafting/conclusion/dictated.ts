@@ -46,9 +46,13 @@ function stopOf(rest: string, sections: SectionHeading[]): number {
   return stop;
 }
 
-/** The last conclusion of a dictation. */
-export function conclusionRange(said: string, sections: SectionHeading[] = []): ConclusionRange | null {
-  const heading = conclusionHeading(said);
+/** The last conclusion of a dictation. `isNamed`: only one that was called so. */
+export function conclusionRange(
+  said: string,
+  sections: SectionHeading[] = [],
+  isNamed = false,
+): ConclusionRange | null {
+  const heading = conclusionHeading(said, isNamed);
   if (!heading) return null;
   const rest = said.slice(heading.end).replace(LEAD, '');
   const stop = stopOf(rest, sections);

@@ -85,7 +85,8 @@ export function* planning(sections: KnownSection[], heard: string): Steps<Routin
   // Only the last conclusion counts; earlier ones are shown, and what was said between them is description.
   const between: string[] = [];
   let before = said.slice(0, last?.start);
-  for (let earlier = conclusionRange(before, sections); earlier; earlier = conclusionRange(before, sections)) {
+  const earlierIn = (text: string) => conclusionRange(text, sections, true);
+  for (let earlier = earlierIn(before); earlier; earlier = earlierIn(before)) {
     result.attention.push(before.slice(earlier.start, earlier.end).trim());
     between.unshift(before.slice(earlier.end));
     before = before.slice(0, earlier.start);
