@@ -16,7 +16,8 @@ const IN_LIST = -1;
 function onlyPlaces(words: readonly string[]): boolean {
   const saysMore = (word: string) =>
     /^\d|^(?:со?$|без|нет|котор)|щ(?:ий|ая|ее|ие)$/.test(word) || isPredicate(word) || isFinding(word);
-  return OF_PLACE.test(words.findLast(isPreposition) ?? '') && !words.some(saysMore);
+  // «В антефлексио» tells how it lies.
+  return OF_PLACE.test(words.findLast(isPreposition) ?? '') && !/ио$/.test(words.at(-1)!) && !words.some(saysMore);
 }
 
 const isName = (word: string): boolean => namesOrgan(word) || (isStructure(word) && isNoun(word));
