@@ -205,3 +205,17 @@ test('a size that was measured for a finding follows its line in description, co
   await viewer.page.click('#report-history li:last-child button');
   expect(await text(viewer)).not.toContain('36×20');
 });
+
+test('a size for which the card has no item stands behind the words of the finding', async () => {
+  const relay = await localServer((_, response) => response.end('{}'));
+  vi.stubEnv('OSTV_RELAY_URL', relay.url);
+  const viewer = await startViewer({ description: 'Hip', series: [{ rows: 64, cols: 64, spacing: 1 }] });
+  await viewer.run(({ Report }) => {
+    Object.assign(localStorage, { osr_report_simple: '0', osr_report_side: '1' });
+    Report.toggle(true);
+  });
+  await viewer.shows('#report-assist', 'Тазобедренные суставы');
+  await viewer.measure(17, 15);
+  for (const phrase of ['выпот в правом суставе', 'вставь измерение']) await say(viewer, phrase);
+  expect(await text(viewer)).toContain('Полость сустава: Выпот в правом суставе 17 мм.');
+});

@@ -28,7 +28,9 @@ function inputPlace(atCaret = true, isNumber = false): Input | undefined {
   const at = atCaret ? caret() : undefined;
   const parts = isNumber ? [own, placeOf(panel.active, 'ready')!] : [own];
   const part = parts.find((one) => at && at.from >= one.from && at.to <= one.to);
-  const { from, to } = part ? at! : { from: own.to, to: own.to };
+  // A number by itself is no sentence: it belongs to the last one.
+  const end = isNumber && doc.textBetween(own.from, own.to).endsWith('.') ? own.to - 1 : own.to;
+  const { from, to } = part ? at! : { from: end, to: end };
   const whole = part ?? own;
   return {
     from,

@@ -1,7 +1,7 @@
 /** Measurements into the number slots of the active section, or onto the button where they wait. */
 import type { ReportMeasure } from '../../base/records/report.ts';
 import { quoted } from '../../i18n/language.ts';
-import { takeSize } from '../assistant/column/phrases.ts';
+import { endFinding, takeSize } from '../assistant/column/phrases.ts';
 import { asOneStep } from '../document/changes.ts';
 import { type Field, fieldsIn, setField } from '../document/fields.ts';
 import { isOpen, tell, ui } from '../elements/elements.ts';
@@ -92,6 +92,7 @@ function insertWaiting(): void {
     tell(report.asm ? 'Поставьте курсор в текст, к которому относится измерение' : 'Сначала назовите то, что измерено');
     return;
   }
+  if (!isDrafted()) endFinding();
   shown.waiting = null;
   drawWaiting();
   const slot = measuredSlot(waiting);

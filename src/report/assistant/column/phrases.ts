@@ -358,6 +358,12 @@ export function takeSize({ vals, angle, ref }: ReportMeasure): boolean {
   return true;
 }
 
+/** What was found becomes ordinary text, so that a size can stand there for which the card has no item. */
+export function endFinding(): void {
+  const finding = current();
+  if (finding && !hasFindingAside(finding)) settle(true);
+}
+
 /** The sizes that were measured go along with their lines. */
 export function followSizes(followed: (value: Measured) => Measured): string {
   const finding = current();
