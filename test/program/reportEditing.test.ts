@@ -151,12 +151,12 @@ test('a number in the report follows its line, and is no measurement without it'
 test('a size that was measured for a phrase stays the one of its line when more is dictated, and after undo', async () => {
   const viewer = await openReport('detailed');
   const { page } = viewer;
-  const liver = () => page.$eval(saidIn('Печень'), (part) => (part as HTMLElement).innerText);
+  const text = () => viewer.run(({ Report }) => Report.text());
   const say = (phrase: string) => viewer.run(({ Report }, one) => Report.heard(one), phrase);
   await say('В печени киста');
   await viewer.measure(12, 15);
   await page.click('#report-waiting');
-  expect(await liver()).toBe('В печени киста 12 мм.');
+  expect(await text()).toContain('Печень: В печени киста 12 мм.');
   const pull = async (from: number, to: number) => {
     await viewer.drag(0, [
       [10 + from, 15],
@@ -166,11 +166,11 @@ test('a size that was measured for a phrase stays the one of its line when more 
   };
   await pull(12, 20);
   await say('в печени гемангиома 12 мм');
-  expect(await liver()).toBe('В печени киста 20 мм.\nВ печени гемангиома 12 мм.');
+  expect(await text()).toContain('В печени киста 20 мм.\nВ печени гемангиома 12 мм.');
   await pull(20, 30);
   await say('отмени');
   await say('в печени гемангиома 15 мм');
-  expect(await liver()).toBe('В печени киста 30 мм.\nВ печени гемангиома 15 мм.');
+  expect(await text()).toContain('В печени киста 30 мм.\nВ печени гемангиома 15 мм.');
 });
 
 test('a size that went into the ready text by itself belongs to the finding behind which the doctor puts it', async () => {

@@ -148,9 +148,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     // In one sentence with a level the canal and the roots are those of that level, and so is what was found in one breath.
     const isGoingOn = isClause ? POSSIBLE : isSameBreath && !saysNormal(text) ? LIKELY : 1;
     const isOfLevel = last && shares[last.subject]! > isGoingOn;
-    // «Протрузии L3-L4 и L4-L5» stand with the discs.
-    const isLevel = last && (segments[last.to] || (last.to === discs && last.words.includes('§§')));
-    if (isLevel && !pairsIn(text).length && isOfLevel) return last;
+    if (last && segments[last.to] && !pairsIn(text).length && isOfLevel) return last;
     const ofSame = shares.reduce((sum, share, s) => (subjects[s]!.to === subjects[subject]!.to ? sum + share : sum), 0);
     // «Желудочек 6 мм · норма для возраста»
     if (subjects[subject]!.to === WHOLE_STUDY && last && ofSame < SURELY && !words.some(isThing)) return last;
@@ -241,8 +239,8 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
   /** «Остальные суставы обычные» stands with what was told of joints, else the ready text of the others says it. */
   function placeOfRest(words: readonly string[], text: string, segment: string, told: readonly PlacedRemark[]) {
     const place = placed(words, text, undefined, segment, false);
-    // A hernia takes what the ready text says of height and signal.
-    if (ALL_OTHERS.test(text) && !/\d|высот|сигнал/.test(text) && isReady(place.to, text, told))
+    // A hernia takes what the ready text says of height, signal and canal.
+    if (ALL_OTHERS.test(text) && !/\d|высот|сигнал|канал|мешок/.test(text) && isReady(place.to, text, told))
       return { ...place, to: WHOLE_STUDY };
     if (place.to !== WHOLE_STUDY) return place;
     const isTold = (at: number) => !segments[at] && told.some(({ to }) => to === at);
