@@ -83,13 +83,13 @@ const tellsOf = (text: string, word: string): boolean => dWords(text).some((one)
 
 const GOES_TO = /turn|next|back|write|wait|talk|link|fresh/;
 
-/** What turns to the section that some words name. */
-function turnTo(said: string, sections: readonly SectionHeading[]): string {
+/** What turns to the section that some words name. `isSection`: they were said to. */
+function turnTo(said: string, sections: readonly SectionHeading[], isSection = false): string {
   const name = asWritten(inside(said, GOES_TO).trim());
   const { t = '', aliases = [] } = sectionCalled(sections, name) ?? {};
   // What comes next is said of the organ that is one of several in its section.
   const organs = [...aliases, t.includes(' и ') ? t.split(' ')[0]! : ''].map(norm);
-  return t && (organs.includes(norm(name)) && norm(t) !== norm(name) ? name : `${t}:`);
+  return t && (!isSection && organs.includes(norm(name)) && norm(t) !== norm(name) ? name : `${t}:`);
 }
 
 /** «Дальше сосуды, левая артерия сужена»: a name that is said for itself turns there. «Печень, селезёнка обычные» is a list. */
@@ -103,14 +103,20 @@ function namedFirst(rest: string, { sections, sectionOf }: Around): Cut {
     const to = sections.findIndex(({ t }) => place === `${t}:`);
     return place && (!behind || (to >= 0 && beginsAnew(behind) && sectionOf(behind, to) === to));
   })?.end;
-  return end ? [[{ words: turnTo(rest.slice(0, end), sections) }], end] : [[]];
+  if (end) return [[{ words: turnTo(rest.slice(0, end), sections) }], end];
+  // «Дальше к менискам», of which each has a section
+  return /^ ко? /.test(rest) && !says(rest)
+    ? [[{ words: `${sections[sectionOf(asWritten(rest))]!.t}:` }], rest.length]
+    : [[]];
 }
 
 /** Whether «дальше» is a word of the report: «просвет сужен, дальше обычный», but not «печень обычная, дальше почки». */
 function staysHere({ order, said, rest }: SaidOrder, told: string, leaves: boolean, { sections }: Around): boolean {
   const phrase = asWritten(rest.trim());
+  if (/^пожалуйста/.test(phrase)) return false;
   if (!phrase) return /(?:[еи]тся|ид[её]т|ходит| и| не) $/i.test(said);
-  if (/^(?:от|до|по|ко?|вниз|вверх) /.test(phrase) && !turnTo(phrase, sections)) return true;
+  if (/^(?:от|до|по|вниз|вверх) /.test(phrase) || (/^ко? /.test(phrase) && says(phrase) && !turnTo(phrase, sections)))
+    return true;
   // «Ну дальше», «так, барышня, дальше», «дальше, голубушка, дальше»
   if (
     /^(?:ну|хорошо|ладно|так(?! далее)) /i.test(order) ||
@@ -230,7 +236,10 @@ function cutFor(one: SaidOrder, around: Around): Cut | undefined {
     return !others.some((word) => isFormOf(word, last!)) && turnTo(rest.slice(0, one), sections);
   });
   if (end && /turn|put|clear|drop|norm/.test(means))
-    return [[{ words: turnTo(rest.slice(0, end), sections) }, ...(leads ? [] : heard)], end];
+    return [
+      [{ words: turnTo(rest.slice(0, end), sections, /section/.test(roles.join())) }, ...(leads ? [] : heard)],
+      end,
+    ];
   // «Другой раздел», «начну с главного»
   const isUnknown = means === 'put' ? !tellsOfFinding(rest) : !tellsOfImages(said + rest);
   if (leads) return isUnknown ? [[{ said: order + rest }], rest.length] : [[]];
@@ -290,7 +299,8 @@ export function heardIn(said: string, around: Around): Heard[] {
   const name = inside(phrase, GOES_TO).trim();
   const isLed =
     isSide || (name !== phrase && !/^и |(?:^| )(?:во?|на|по|из|как) \S+$/i.test(phrase) && !takesBack(phrase));
-  const place = isLed && turnTo(phrase, sections);
+  const isSection = wordsIn(phrase).some(({ means }) => /section/.test(means));
+  const place = isLed && turnTo(phrase, sections, isSection);
   if (place) return [{ words: place }];
 
   const isOfFeet = wholeWord('стоп[ыуеа]?').test(low(around.ready())) && normal !== 'стоп';
