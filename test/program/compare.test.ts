@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { WAIT_MS } from '../limits.ts';
+import type { SeriesDescription } from '../studies/study.ts';
 import { openViewer } from './openViewer.ts';
 
 const stack = { slices: 13, thickness: 5, rows: 32, cols: 32, spacing: 1 };
@@ -94,6 +95,41 @@ test('the matching series come side by side and scroll by the same distance', as
     ]);
   await run(`setLayout('2x2')`);
   expect(await run('return [app.compare, viewports()[0].comparePicker.hidden]')).toEqual([null, true]);
+});
+
+test('a radiograph stands beside the earlier one of the same side and direction', async () => {
+  const breast = (side: string, view: string): SeriesDescription => ({
+    modality: 'MG',
+    tags: { ImageLaterality: side, ViewCodeSequence: [{ CodingSchemeDesignator: 'SCT', CodeValue: view }] },
+  });
+  const [cc, mlo] = ['399162004', '399368009'];
+  const views = [breast('R', cc), breast('L', cc), breast('R', mlo), breast('L', mlo)];
+  // Both pictures of the chest lie in one series.
+  const chest = (...directions: string[]): SeriesDescription => ({
+    modality: 'DX',
+    slices: 2,
+    tags: ({ slice }) => ({ BodyPartExamined: 'CHEST', ViewPosition: directions[slice] }),
+  });
+  const run = await openViewer(
+    { patient, date: '20240510', series: [...views, chest('PA', 'LL')] },
+    { patient, date: '20230211', series: [chest('LAT', 'AP'), ...views.toReversed()] },
+  );
+  const shown = await run(`
+    const study = app.studies.find(({ date }) => date === '20240510');
+    const shown = [];
+    for (const series of study.series)
+      for (const index of series.images.keys()) {
+        await setLayout('1x1');
+        viewports()[0].setSeries(series, index);
+        await settled();
+        document.querySelector('#btn-compare').click();
+        await until(() => app.compare);
+        await settled();
+        shown.push(viewports().map(({ image }) => image.radiograph.laterality + image.radiograph.view).join(' '));
+      }
+    return shown;
+  `);
+  expect(shown).toEqual(['RCC RCC', 'LCC LCC', 'RMLO RMLO', 'LMLO LMLO', 'PA AP', 'LL LAT']);
 });
 
 test('another phase keeps the place, the zoom and the brightness', async () => {

@@ -1,5 +1,5 @@
 /** Finds the projections that belong side by side: a front and a side view, and the four of a mammography. */
-import type { ImageRecord, RadiographInfo } from '../../base/records/images.ts';
+import type { ImageRecord, RadiographInfo, RadiographView } from '../../base/records/images.ts';
 import type { SeriesRecord, StudyRecord } from '../../base/records/series.ts';
 import { MG_PRESENTATION } from '../header/radiograph.ts';
 
@@ -10,6 +10,8 @@ export interface ImagePlace {
   index: number;
 }
 
+const FRONT: RadiographView[] = ['AP', 'PA'];
+const SIDE: RadiographView[] = ['LAT', 'LL', 'RL'];
 const MAMMOGRAPHY = ['R-CC', 'L-CC', 'R-MLO', 'L-MLO'] as const;
 
 /** Nothing unless the study is just these two images of one part of the body, which has one side or none: a chest. */
@@ -20,9 +22,9 @@ export function xrayPair({ series }: StudyRecord): [front: ImagePlace, side: Ima
   if (places.length !== 2 || !isPlainProjection(first!) || !isPlainProjection(second!)) return undefined;
   if (!first.bodyPart || first.bodyPart !== second.bodyPart) return undefined;
   if (first.radiograph.laterality !== second.radiograph.laterality) return undefined;
-  const shows = (views: string[]) => places.find(({ img }) => views.includes(img.radiograph!.view));
-  const front = shows(['AP', 'PA']);
-  const side = shows(['LAT', 'LL', 'RL']);
+  const shows = (views: RadiographView[]) => places.find(({ img }) => views.includes(img.radiograph!.view));
+  const front = shows(FRONT);
+  const side = shows(SIDE);
   return front && side && [front, side];
 }
 
@@ -38,6 +40,22 @@ export function mammoViews(study: StudyRecord): Omit<ImagePlace, 'img'>[] | unde
   }
   const views = MAMMOGRAPHY.flatMap((view) => found.get(view) ?? []);
   return views.length === MAMMOGRAPHY.length ? views.map(({ series, index }) => ({ series, index })) : undefined;
+}
+
+/** The radiograph of another study that shows the same side of the same part from the same direction. */
+export const sameProjection = (image: ImageRecord, { series }: StudyRecord): ImagePlace | undefined =>
+  series.flatMap(placesOf).find(({ img }) => showAlike(image, img));
+
+function showAlike(one: ImageRecord, other: ImageRecord): boolean {
+  const [a, b] = [one.radiograph, other.radiograph];
+  if (!a?.view || !b || a.sideConflict || b.sideConflict) return false;
+  const isAlike = (['mammography', 'laterality', 'partial', 'modified', 'forProcessing'] as const).every(
+    (field) => a[field] === b[field],
+  );
+  const directions = [FRONT, SIDE].find((views) => views.includes(a.view)) ?? [a.view];
+  return (
+    isAlike && directions.includes(b.view) && (!one.bodyPart || !other.bodyPart || one.bodyPart === other.bodyPart)
+  );
 }
 
 function placesOf(series: SeriesRecord): ImagePlace[] {

@@ -2,6 +2,7 @@
 
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import { keyOfStudy } from '../../../dicom/recognising/samePatient.ts';
+import { sameProjection } from '../../../dicom/recognising/standardViews.ts';
 import { T } from '../../../i18n/language.ts';
 import { hideMenu } from '../../../kit/menu/dropdown.ts';
 import { use } from '../../../kit/registry.ts';
@@ -36,8 +37,8 @@ function standSideBySide(viewports: (Viewport | undefined)[]): void {
   setLayout(GRID, { keepEmpty: true });
 }
 
-function show(viewport: Viewport, series: SeriesRecord): void {
-  if (viewport.series !== series || viewport.orientation !== 'native') viewport.setSeries(series);
+function show(viewport: Viewport, series: SeriesRecord, index?: number): void {
+  if (viewport.series !== series || viewport.orientation !== 'native') viewport.setSeries(series, index);
 }
 
 export function compareWith(uid: string): void {
@@ -47,7 +48,8 @@ export function compareWith(uid: string): void {
   const other = app.studies.find((one) => one.uid === uid && one !== study);
   if (!active || !reading || !study || !other) return;
   const placed = app.viewports.find(({ series }) => series && other.series.includes(series));
-  const match = placed?.series ?? matchSeries(reading, other);
+  const projection = placed || !active.image ? undefined : sameProjection(active.image, other);
+  const match = placed?.series ?? projection?.series ?? matchSeries(reading, other);
   if (!match) return;
   hideNotice(OFFER);
   if (!app.compare) viewerEvents.emit('beforeTurningAway');
@@ -57,7 +59,7 @@ export function compareWith(uid: string): void {
   viewerEvents.emit('hangChanged');
   const [left, right] = app.viewports as [Viewport, Viewport];
   show(left, reading);
-  show(right, match);
+  show(right, match, projection?.index);
   app.compare = { pair: [left, right], studies: [study, other], selected: [left.series!, right.series!], anchor: null };
   use('setLink')?.('slices', false);
   refreshCompareSelectors();
