@@ -8,14 +8,11 @@ import { low, wholeWord } from '../../base/wordEdges.ts';
 import { takesBack } from '../language/corrections.ts';
 import { dWords } from '../language/forms.ts';
 import { isFormOf } from '../language/nearWords.ts';
-import { dNum } from '../language/numbers.ts';
 import { asWritten } from '../language/spelling.ts';
 import { leadingMark } from '../language/spokenMarks.ts';
 import { isFinding, isNoun, isSaidAbsent, isStructure } from '../placing/learned.ts';
-import { namesOrgan } from '../placing/organNames.ts';
 import { remarksOf } from '../placing/remarks.ts';
-import { standsAlone } from '../placing/reportReader.ts';
-import { isAdjective, isOblique, isPredicate, OF_PLACE } from '../placing/wordForms.ts';
+import { isAdjective, isOblique, isPredicate } from '../placing/wordForms.ts';
 import {
   inside,
   type Meaning,
@@ -27,6 +24,8 @@ import {
   wordsIn,
 } from './orders.ts';
 import { autoNamed, cleanPhrase, fixWords, norm, sectionCalled } from './phrases.ts';
+import { takenBack } from './takenBack.ts';
+import { beginsAnew, isPlace, lastOf, says, tells, tellsOf, tellsOfFinding, tellsOfImages } from './toldBeside.ts';
 
 /** `said` by itself is not understood. */
 export interface Order {
@@ -51,35 +50,10 @@ export interface Around {
   dictionary: string;
 }
 
-const isPlace = (word: string): boolean => isStructure(word) || isAdjective(word);
-const hasNumber = (text: string): boolean => /\d/.test(dNum(text));
-const tellsOfFinding = (text: string): boolean => hasNumber(text) || dWords(text).some(isFinding);
-const tellsOfImages = (text: string): boolean =>
-  tellsOfFinding(text) || dWords(withoutTalk(text)).some((word) => isPlace(word) || isNoun(word) || isSaidAbsent(word));
-
 /** The words of an order, and those before and behind it in the breath. */
-type SaidOrder = Record<'order' | 'said' | 'rest', string> & { means: Meaning };
+export type SaidOrder = Record<'order' | 'said' | 'rest', string> & { means: Meaning };
 /** What is heard in place of an order, and how many letters behind it belong to that. */
-type Cut = readonly [heard: Heard[], taken?: number];
-
-/** «Левая артерия сужена» and «в левой доле киста», but neither «увеличена» nor «надколенника цела». */
-function beginsAnew(text: string): boolean {
-  const words = dWords(text).filter((word) => !/^с(?:права|лева)$/.test(word));
-  const noun = words.find((word) => !isAdjective(word)) ?? '';
-  const isNamed = (isNoun(noun) || namesOrgan(noun)) && !isOblique(noun);
-  return standsAlone(words) || isNamed || (noun !== words[0] && /^[а-яё]{3}/.test(noun) && !isPredicate(noun));
-}
-
-/** Whether something is said of a thing: «артерия сужена», «в левой доле киста». */
-const says = (text: string): boolean =>
-  hasNumber(text) ||
-  /(?<![а-яё])(?:нет|без)(?![а-яё])/i.test(text) ||
-  dWords(text).some((word, _, words) => isPredicate(word) || (isFinding(word) && OF_PLACE.test(words[0]!)));
-
-const tells = (text: string): boolean => tellsOfImages(text) || says(text);
-
-const lastOf = (text: string, end: RegExp): string => text.split(end).at(-1)!;
-const tellsOf = (text: string, word: string): boolean => dWords(text).some((one) => isFormOf(one, word));
+export type Cut = readonly [heard: Heard[], taken?: number];
 
 const GOES_TO = /turn|next|back|write|wait|talk|link|fresh/;
 
@@ -151,53 +125,6 @@ function measured({ order, said, rest }: SaidOrder, { before }: Around): Cut {
   return [[{ command: 'size', said: order, ...(!isLast && { of: `размер ${of}` }) }], rest.length];
 }
 
-/** What may stand before the name of what goes: «сотри фразу про третий желудочек». */
-const BEFORE_NAME =
-  /^(?:фразу|предложение|про|об?|(?:перв|втор|трет|четверт|пят|шест|седьм|восьм)(?:ый|ой|ий|ую|ое|ь[юе]))$/;
-
-/** How many letters of «сотри левую кисту, справа узел» name what goes. A statement behind them is said anew. */
-function lengthOfNamed(rest: string): number {
-  const noun = wordsIn(rest).find(({ start, end }) => {
-    const word = low(rest.slice(start, end));
-    // «Миому», «клиновидную»
-    const isAttribute =
-      isAdjective(word) || (isOblique(word) && !isFinding(word.replace(/у$/, 'а'))) || /[ую]ю$/.test(word);
-    return !isAttribute && !BEFORE_NAME.test(word);
-  });
-  const behind = noun ? rest.slice(noun.end) : '';
-  const isAgain = noun !== undefined && tellsOf(behind, low(rest.slice(noun.start, noun.end)));
-  if (isAgain || (beginsAnew(behind) && says(behind))) return noun!.end;
-  // «Отмени справа 14» may mean a part of what was said.
-  return says(rest) && (beginsAnew(rest) || !hasNumber(rest)) ? 0 : rest.length;
-}
-
-/** What is taken back, the last phrase as a whole, or why: «сотри кисту», «удали это, сосуд», but not «отмена гормонов». */
-function takenBack({ order, said, rest }: SaidOrder, { before }: Around): Cut | undefined {
-  const verb = wordsIn(order).at(-1)!.means;
-  const isNamed =
-    wordsIn(rest).some(({ means }) => !means) && (/^ (?:фразу )?про /.test(rest) || /undo|size|part/.test(verb));
-  if (isNamed) {
-    const length = lengthOfNamed(rest);
-    const named = wordsIn(rest.slice(0, length)).flatMap(({ means, start, end }) => {
-      const word = low(rest.slice(start, end));
-      return means || BEFORE_NAME.test(word) ? [] : word;
-    });
-    const isTalk = wordsIn(said).every(({ means }) => means);
-    const sentence = lastOf(isTalk ? before : said.trim(), /\n|[.!?]\s/);
-    const [last = '', another] = sentence.endsWith('.') ? [sentence] : remarksOf(sentence);
-    // «Сотри разрыв, передняя связка целая» speaks of the same structure as the last phrase.
-    const isOfSame = dWords(rest.slice(length)).some((word) => isStructure(word) && tellsOf(last, word));
-    const isNamedThere = named.every((word) => !isAdjective(word) && tellsOf(last, word));
-    const isLast = !/size|part/.test(verb) && (!length || (!another && (isNamedThere || isOfSame)));
-    // «Отмена гормонов 3 месяца назад» is told of the patient.
-    if (verb === 'undo' && !(isLast && (length || beginsAnew(rest)))) return undefined;
-    return [[{ ...(isLast && { command: 'undo' }), said: order + rest.slice(0, length) }], length];
-  }
-  const isShort = dWords(rest).length < 3 && !hasNumber(rest) && !isAdjective(dWords(rest).at(-1) ?? '');
-  const isReason = (isShort || / я /.test(rest) || !tellsOfImages(rest)) && !ordersIn(wordsIn(rest)).length;
-  return [[{ command: 'undo', said: order }], isReason ? rest.length : 0];
-}
-
 function cutFor(one: SaidOrder, around: Around): Cut | undefined {
   const { means, order, said, rest } = one;
   const { before, sections, sectionOf } = around;
@@ -215,7 +142,7 @@ function cutFor(one: SaidOrder, around: Around): Cut | undefined {
   }
   if (means === 'insert') return calledAutotext(one, around);
   if (means === 'size') return measured(one, around);
-  if (means === 'undo') return takenBack(one, around);
+  if (means === 'undo') return takenBack(one, before);
   // «Печень, поставь норму» says that it is normal.
   if (means === 'norm' && !wordsIn(said).every((word) => word.means) && !says(said)) return [[{ words: 'норма' }]];
   // A new paragraph within a breath only ends the sentence before.
