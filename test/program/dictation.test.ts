@@ -158,6 +158,20 @@ test('the history takes one phrase out; the spleen index is drafted and accepted
   expect(await text()).toContain('Селезёночный индекс 240 см³.');
 });
 
+test('a phrase that the history takes out leaves the other findings as they were', async () => {
+  const viewer = await openReport();
+  const { page } = viewer;
+  await switchToDetailed(viewer);
+  const said = ['в печени киста 6 мм', 'в правой почке киста', '20 мм', 'нет 25 мм', 'а в левой камень 5 мм'];
+  await viewer.run(({ Report }, phrases) => phrases.forEach(Report.heard), said);
+  const text = () => viewer.run(({ Report }) => Report.text());
+  expect(await text()).toContain('25 мм');
+  await page.click('#report-history-button');
+  await page.click('#report-history li:nth-child(4) button');
+  expect(await text()).toMatch(/Печень: В печени киста 6 мм\.\nПочки: А в левой камень 5 мм\.$/);
+  expect(await page.$$('#report-history li')).toHaveLength(2);
+});
+
 test('by sections, what no section suits waits with its size, and a correction word with the next breath', async () => {
   const viewer = await openReport();
   await switchToDetailed(viewer);

@@ -16,11 +16,25 @@ async function openReport(mode: 'simple' | 'detailed', description = 'Abdomen'):
 const saidIn = (title: string) => `.rep-said[aria-label="${title}"]`;
 const said = ({ page }: ViewerPage) =>
   page.$$eval('.rep-section > .rep-said', (parts) => parts.map(({ textContent }) => textContent).filter(Boolean));
-const combination = async ({ page }: ViewerPage, key: 'KeyZ' | 'KeyY') => {
+const combination = async ({ page }: ViewerPage, key: 'KeyZ' | 'KeyY' | 'End') => {
   await page.keyboard.down('Control');
   await page.keyboard.press(key);
   await page.keyboard.up('Control');
 };
+
+/** At the caret. */
+const paste = (viewer: ViewerPage, text: string, html = '') =>
+  viewer.run(
+    (_, plain, markup) => {
+      const clipboardData = new DataTransfer();
+      clipboardData.setData('text/plain', plain);
+      clipboardData.setData('text/html', markup);
+      const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true });
+      document.activeElement!.dispatchEvent(event);
+    },
+    text,
+    html,
+  );
 
 test('undo takes back typing by itself, and redo brings back all of it', async () => {
   const viewer = await openReport('detailed');
@@ -45,6 +59,51 @@ test('undo takes back typing by itself, and redo brings back all of it', async (
   await combination(viewer, 'KeyZ');
   await page.keyboard.type('!');
   expect(await said(viewer)).toEqual(['Киста.', 'отёк стенки!', 'камень']);
+});
+
+test('pasted sentences stay apart from those that stand there', async () => {
+  const viewer = await openReport('simple');
+  const { page } = viewer;
+  await viewer.run(({ Report }) => Report.heard('холедох 9 мм'));
+  await page.click('.rep-raw');
+  await combination(viewer, 'End');
+  await paste(viewer, 'Печень увеличена.\nВ почке киста');
+  await paste(viewer, '5 мм');
+  await paste(viewer, ' справа, камень');
+  await paste(viewer, 'в мочеточнике слева');
+  expect(await page.$eval('.rep-raw', ({ innerHTML }) => innerHTML)).toBe(
+    'холедох 9 мм<br>Печень увеличена.<br>В почке киста 5 мм справа, камень в мочеточнике слева',
+  );
+});
+
+test('a number that is pasted into the report of another patient stays as it is when its line is pulled', async () => {
+  const study = (name: string) => ({ description: 'Abdomen', patient: { name, id: name }, series: SERIES });
+  const viewer = await startViewer(study('First'), study('Second'));
+  const { page } = viewer;
+  await viewer.run(() => localStorage.setItem('osr_report_simple', '0'));
+  await viewer.run(({ Report }) => Report.toggle(true));
+  const turnTo = async (name: string) => {
+    await viewer.run(({ app, showStudy }, one) => showStudy(app.studies.find((s) => s.patientName === one)!), name);
+    await viewer.shows('#report-study', name);
+    await page.waitForSelector('.rep-section');
+    await viewer.settled();
+  };
+  await turnTo('First');
+  await viewer.run(({ Report }) => Report.heard('В печени киста'));
+  await viewer.measure(12, 15);
+  await page.click('#report-waiting');
+  const copied = await page.$eval(saidIn('Печень'), ({ innerHTML }) => innerHTML);
+  await turnTo('Second');
+  await page.click(saidIn('Печень'));
+  await paste(viewer, '', copied);
+  await turnTo('First');
+  await viewer.drag(0, [
+    [22, 15],
+    [30, 15],
+  ]);
+  await viewer.shows(saidIn('Печень'), 'киста 20 мм');
+  await turnTo('Second');
+  expect(await said(viewer)).toEqual(['В печени киста 12 мм.']);
 });
 
 test('titles are typed letter by letter and undone as one step, and so are sections that come and go', async () => {

@@ -1,4 +1,5 @@
 /** What clicks and pasting do inside the sections. */
+import { patientSeries } from '../../viewer/display/openStudies.ts';
 import { jump } from '../../viewer/notes/jump.ts';
 import { asOneStep, change, documentEvents } from '../document/changes.ts';
 import { fieldAt, fieldsIn, setField } from '../document/fields.ts';
@@ -7,7 +8,7 @@ import { isTypedInto, leaveField, panelDocument, tell, ui } from '../elements/el
 import { swapDoubt } from '../review/reviewActions.ts';
 import { withoutPerson } from './foreignText.ts';
 import { isTemplateOut, judgedTemplate } from './leaving.ts';
-import { type Choice, isSlot, markupHtml, type Piece, piecesOf, textOf } from './markup.ts';
+import { type Choice, exactText, isSlot, markupHtml, type Piece, piecesOf, textOf } from './markup.ts';
 import { namesOfPatient } from './panelStudy.ts';
 import { reportEvents } from './reportEvents.ts';
 import { drawSections, sectionAt, setActive, templateTextOf } from './sections.ts';
@@ -96,19 +97,39 @@ function pastedText(given: string): string {
   return text;
 }
 
+/** Copied from another patient's report, a number may not follow that patient's measurement. */
+function ofThisPatient(piece: Piece): Piece {
+  if (!isSlot(piece) || !piece.ref || patientSeries().some(({ uid }) => uid === piece.ref!.seriesUid)) return piece;
+  return { ...piece, ref: undefined };
+}
+
 /** Text from elsewhere comes as plain text; a piece of a report keeps its numbers, choices and results. */
 function pastedPieces(clipboard: DataTransfer): readonly Piece[] {
   const [, copied = ''] =
     /(?:.*<!--StartFragment-->)?(.*?)(?:<!--EndFragment-->|$)/s.exec(clipboard.getData('text/html')) ?? [];
   return /class="r(?:slot|ch|ep-result)\b/.test(copied)
-    ? piecesOf(copied)
+    ? piecesOf(copied).map(ofThisPatient)
     : [pastedText(clipboard.getData('text/plain'))];
 }
 
+/** What parts pasted words from the word beside them: «холедох 9 мм» and «Печень увеличена» are no «ммПечень». */
+function gapBetween(before: string, behind: string, pasted: string): string {
+  if (!/\S\s+\S/.test(pasted) || !/[а-яёa-z\d.,;:!?]$/i.test(before) || !/^[а-яёa-z\d]/i.test(behind)) return '';
+  return /^[А-ЯЁ][а-яё]/.test(pasted) && !/[,;:]$/.test(before) ? '\n' : ' ';
+}
+
 function paste(event: ClipboardEvent): void {
-  if (!event.clipboardData || !caret()) return;
+  const place = caret();
+  if (!event.clipboardData || !place) return;
   event.preventDefault();
-  replaceSelection(pastedPieces(event.clipboardData));
+  const pieces = pastedPieces(event.clipboardData);
+  const text = exactText(pieces);
+  const { doc } = panel.shown!.state;
+  const [from, to] = [doc.resolve(place.from), doc.resolve(place.to)];
+  const before = from.parent.textBetween(0, from.parentOffset);
+  const behind = to.parent.textBetween(to.parentOffset, to.parent.content.size);
+  const gaps = [gapBetween(before, text, text), gapBetween(text, behind, text)] as const;
+  replaceSelection([gaps[0], ...pieces, gaps[1]].filter((piece) => piece !== ''));
 }
 
 /**

@@ -8,6 +8,7 @@ import { textsIn } from '../document/records.ts';
 import { piecesIn, placeInText } from '../document/schema.ts';
 import { outOfSections } from '../editor/dictatedSections.ts';
 import { exactText } from '../editor/markup.ts';
+import { norm } from '../editor/phrases.ts';
 import { onPanelChange, reportEvents } from '../editor/reportEvents.ts';
 import { panel, shownReport } from '../editor/state.ts';
 import { action } from '../elements/dialogs.ts';
@@ -28,9 +29,11 @@ function cutOut({ sec, ins }: ReportLogEntry): boolean {
 function removeText(entry: ReportLogEntry): void {
   if (!shownReport()?.log.includes(entry)) return;
   const removed = asOneStep(() => {
-    const isOut = outOfSections(entry.text) || cutOut(entry);
+    const others = outOfSections(entry.text);
+    const isOut = others !== undefined || cutOut(entry);
     change(panel.shown!, (report) => {
-      report.log = report.log.filter((other) => other !== entry);
+      const at = report.log.indexOf(entry);
+      report.log = report.log.filter(({ text }, i) => i !== at && !(i > at && others?.includes(norm(text))));
     });
     return isOut;
   });
