@@ -50,6 +50,7 @@ const partView = (part: Part | 'dictation') => (): NodeView => {
     role: 'textbox',
     ariaMultiLine: 'true',
     lang: 'ru',
+    translate: false,
     spellcheck: part !== 'ready',
   });
   // The records of the free dictation are none of its look.
@@ -146,6 +147,8 @@ function createView(): EditorView {
       attributes: ({ selection }) => ({
         role: 'textbox',
         'aria-multiline': 'true',
+        // The controls between the parts speak the program's language. The editor itself would keep them from it.
+        translate: 'yes',
         'aria-label': selection.$from.depth < 2 ? T('Надиктовано') : selection.$from.node(1).firstChild!.textContent,
       }),
       nodeViews: {

@@ -100,23 +100,16 @@ export const savePack = telling('Не удалось записать файл �
   if (written) tell(`Свои шаблоны сохранены в файл: ${templates.length}. Бланки Word в него не входят`);
 });
 
-/** Those that replace an own template, and as many of the others as there is room for. */
-function within(templates: ReportTemplate[], own: ReportTemplate[], room: number): ReportTemplate[] {
-  const beyond = new Set(templates.filter((template) => !own.some((one) => sameName(one, template))).slice(room));
-  return templates.filter((template) => !beyond.has(template));
-}
-
 export const loadPack = telling(NOT_STORED, async () => {
   const pack = await api.report.loadPack();
   if (!pack) return;
   if ('error' in pack) return tell('Это не файл шаблонов Quillora');
 
-  const own = await currentOwn();
-  const kept = own.filter((one) => !pack.templates.some((template) => sameName(one, template)));
-  const taken = within(pack.templates, own, MOST_OWN_TEMPLATES - own.length);
-  await storeOwn([...kept, ...taken]);
+  const taken = (await addOwn(pack.templates)).filter(Boolean);
   storeAutotexts([...autotexts().filter((one) => !pack.autotexts.some(({ p }) => p === one.p)), ...pack.autotexts]);
-  savePref(SETTINGS.words, [loadPref(SETTINGS.words, ''), pack.words].filter(Boolean).join('\n'));
+  // A line that stood there twice would correct its own result.
+  const words = [loadPref(SETTINGS.words, ''), pack.words].flatMap((text) => text.split('\n')).filter(Boolean);
+  savePref(SETTINGS.words, [...new Set(words)].join('\n'));
   const left = pack.skipped + pack.templates.length - taken.length;
   tell(
     `Загружено из файла: шаблонов ${taken.length}, автотекстов ${pack.autotexts.length}`,

@@ -10,6 +10,8 @@ type Named = Pick<ReportTemplate, 'group' | 'name'>;
 export const sameName = (a: Named, b: Named): boolean => a.group === b.group && a.name === b.name;
 
 export interface NewTemplate {
+  /** One from another computer has its own. */
+  id?: string;
   name: string;
   sections: TemplateSection[];
   group?: string;
@@ -23,6 +25,6 @@ export function withTemplate(own: readonly ReportTemplate[], added: NewTemplate)
   const replaced = own.find((template) => sameName(template, named));
   return [
     ...own.filter((template) => template !== replaced),
-    { id: replaced?.id ?? newId(), ...named, user: true, sections: added.sections },
+    { id: replaced?.id ?? added.id ?? newId(), ...named, user: true, sections: added.sections },
   ];
 }
