@@ -104,7 +104,11 @@ function staysHere({ order, said, rest }: SaidOrder, told: string, leaves: boole
   const subject = dWords(phrase).slice(0, 4).find(isStructure);
   // «Была увеличена · теперь обычная», «назад не смещён»
   if (!subject && /(?:теперь|назад)$/i.test(order)) return true;
-  const isToldOf = subject !== undefined && tellsOf(told.split('\n').slice(-3).join(' '), subject);
+  const lately = told.split('\n').slice(-3).join(' ');
+  // «Медиальный мениск разорван · дальше латеральный мениск целый»
+  const ofIt = dWords(phrase).slice(0, subject ? dWords(phrase).indexOf(subject) + 1 : 0);
+  const isToldOf =
+    ofIt.length > 0 && ofIt.every((word) => (word !== subject && !isAdjective(word)) || tellsOf(lately, word));
   return told !== '' && (isToldOf || !leaves) && wordsIn(phrase)[0]?.means !== 'rest';
 }
 
@@ -202,14 +206,20 @@ function wordsOf(piece: string, isWhole: boolean, next?: string): Heard[] {
   return words ? [{ words }] : [];
 }
 
+/** What is said to somebody, and never in a report. */
+const POLITE =
+  /(?<![а-яё])(?:(?<!(?:дальше|далее) )пожалуйста|будьте (?:добры|любезны)|прошу вас|если (?:вам )?не трудно|окей|у нас|(?:ну )?(?:тут|здесь)(?= (?:у нас )?норма$))(?![а-яё]),? ?/gi;
+
 /** The parts of one breath in the order in which they were said. */
 export function heardIn(said: string, around: Around): Heard[] {
   const { before, sections, autotexts } = around;
   // «Ну всё, заключение»
   const phrase = fixWords(said.trim(), around.dictionary)
-    .replace(/^ну,? вс[её],? (?=\S+$)/i, 'ну ')
+    .replace(/^ну,? вс[её],? (?=\S+$)|^вс[её],? (?=(?:заключение|рекомендации)$)/i, 'ну ')
+    .replace(POLITE, '')
+    .trim()
     // The heading begins there.
-    .replace(/^(?:(?:так|ну|итак|вот|и),? )+(?=(?:заключение|рекомендации) \S)/i, '');
+    .replace(/^(?:(?:так|ну|итак|вот|и|вс[её]),? )+(?=(?:заключение|рекомендации) \S)/i, '');
   const normal = norm(phrase);
   // «Сагиттальный», «селезёнка»: what comes next belongs to it.
   const last = dWords(lastOf(before, /\n/));

@@ -7,7 +7,7 @@ import { remarksOf } from '../placing/remarks.ts';
 import { isAdjective, isOblique } from '../placing/wordForms.ts';
 import type { Cut, SaidOrder } from './commands.ts';
 import { ordersIn, wordsIn } from './orders.ts';
-import { beginsAnew, hasNumber, lastOf, says, tellsOf, tellsOfImages } from './toldBeside.ts';
+import { beginsAnew, hasNumber, lastOf, says, tells, tellsOf, tellsOfImages } from './toldBeside.ts';
 
 /** What may stand before the name of what goes: «сотри фразу про третий желудочек». */
 const BEFORE_NAME =
@@ -40,7 +40,8 @@ export function takenBack({ order, said, rest }: SaidOrder, before: string): Cut
       const word = low(rest.slice(start, end));
       return means || BEFORE_NAME.test(word) ? [] : word;
     });
-    const isTalk = wordsIn(said).every(({ means }) => means);
+    // «Ой, простите, сотри кисту»
+    const isTalk = !tells(said) || wordsIn(said).every(({ means }) => means);
     const sentence = lastOf(isTalk ? before : said.trim(), /\n|[.!?]\s/);
     const [last = '', another] = sentence.endsWith('.') ? [sentence] : remarksOf(sentence);
     // «Сотри разрыв, передняя связка целая» speaks of the same structure as the last phrase.
