@@ -164,5 +164,6 @@ test('«дальше» stays where what was said before speaks of the same', () 
 test('what the last words wait for is no command, nor is a word of the report', () => {
   expect(['', 'сагиттальный'].map((before) => read('размер', before))).toEqual(['<size>', 'размер']);
   expect(['печень не увеличена', 'селезёнка'].map((before) => read('норма', before))).toEqual(['<norm>', 'норма']);
+  expect(read('размер', 'почки норма')).toBe('<size>');
   expect(read('деформация пальцев обеих стоп', '', 'Кости стопы целы')).toBe('деформация пальцев обеих стоп');
 });

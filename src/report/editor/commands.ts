@@ -223,7 +223,8 @@ export function heardIn(said: string, around: Around): Heard[] {
   const normal = norm(phrase);
   // «Сагиттальный», «селезёнка»: what comes next belongs to it.
   const last = dWords(lastOf(before, /\n/));
-  const awaitsMore = isAdjective(last.at(-1) ?? '') || (last.length > 0 && last.every(isPlace));
+  const awaitsMore =
+    isAdjective(last.at(-1) ?? '') || (last.length > 0 && last.every((word) => isPlace(word) && word !== 'норма'));
   const isSide = /^(?:лев|прав)[а-я]{2}$/.test(normal);
   if (awaitsMore && (isSide || /^(?:размер|норма|короче)$/.test(normal))) return [{ words: phrase }];
   const command = phraseOrder(normal);
