@@ -219,7 +219,7 @@ export function heardIn(said: string, around: Around): Heard[] {
     .replace(POLITE, '')
     .trim()
     // The heading begins there.
-    .replace(/^(?:(?:так|ну|итак|вот|и|вс[её]),? )+(?=(?:заключение|рекомендации) \S)/i, '');
+    .replace(/^(?:(?:так|ну|итак|вот|и|вс[её]|короче|значит),? )+(?=(?:заключение|рекомендации) \S)/i, '');
   const normal = norm(phrase);
   // «Сагиттальный», «селезёнка»: what comes next belongs to it.
   const last = dWords(lastOf(before, /\n/));
