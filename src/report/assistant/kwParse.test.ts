@@ -112,6 +112,10 @@ test.each([
   ['spine.listhesis', 'антелистез L4-L5 четвёртой степени', 'vert: L4, dir: кпереди, grade: более трёх четвертей'],
   ['abdomen.metastases', 'без контрастирования', 'enh: без контраста'],
   ['abdomen.nodes', 'некроза нет', ''],
+  ['abdomen.liver_cyst', 'киста печени седьмой сегмент 15 мм', 'seg: S7'],
+  ['abdomen.liver_cyst', 'пятый сегмент шесть миллиметров', 'seg: S5'],
+  ['abdomen.liver_cyst', 'в 5 сегменте 7 мм', 'seg: S5'],
+  ['abdomen.liver_cyst', '7 сегмент 5 мм', 'seg: S7'],
 ])('%s, «%s»: %s', (path, phrase, understood) => {
   const pathology = shipped(path);
   const option = (id: string, i: number) => pathology.signs.find((sign) => sign.id === id)!.options[i]!.c;

@@ -4,7 +4,7 @@ import { low } from '../../base/wordEdges.ts';
 import { asSaid, normalize } from '../language/numbers.ts';
 import { affirms, cutAtDenials, hasDenial, padded, saysAbsent } from './denial.ts';
 import { hasKw } from './lookups.ts';
-import { type PhraseSizes, takeSizes } from './phraseSizes.ts';
+import { type PhraseSizes, takeSizes, withoutSizes } from './phraseSizes.ts';
 
 export interface ParsedPhrase extends PhraseSizes {
   /** The option index of each sign that the phrase names. */
@@ -68,8 +68,8 @@ const addressSign = (signs: KbSign[]): KbSign | undefined =>
 /** What one phrase of the doctor says about a pathology, read by keywords. */
 export function kwParse({ signs, measure }: KbPathology, text: string): ParsedPhrase {
   const { rest, ...sizes } = takeSizes(measure, normalize(text));
-  const clauses = clausesOf(rest, signs);
-  const spoken = clausesOf(asSaid(text), signs);
+  const clauses = clausesOf(withoutSizes(rest), signs);
+  const spoken = clausesOf(withoutSizes(asSaid(text)), signs);
   const address = addressSign(signs);
   const denies = hasDenial(rest);
   const set: Record<string, number> = {};

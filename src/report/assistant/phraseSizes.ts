@@ -2,6 +2,7 @@
 import type { KbMeasure, KbPathology } from '../../base/records/knowledgeBase.ts';
 import { escapePattern, low, WORD_END, WORD_START, wholeWord } from '../../base/wordEdges.ts';
 import { normalize, withWholeNumbers } from '../language/numbers.ts';
+import { NUMBER_WORDS } from '../language/numberWords.ts';
 
 const NUMBER = '(\\d+(?:[.,]\\d+)?)';
 // Without the word's end, «12 смещение» would be read as centimetres.
@@ -26,6 +27,11 @@ const EARLIER = [
   `${VALUE}(?=,? нет,? \\d)`,
   `${THEN.source}[^\\d,;]*${VALUE}`,
 ].map((pattern) => new RegExp(pattern, 'g'));
+
+const ANY_NUMBER = `(?:(?<![a-z\\d.,])\\d+(?:[.,]\\d+)?|${NUMBER_WORDS})`;
+const ANY_SIZES = new RegExp(`(?:${ANY_NUMBER}(?:${UNIT})?${BY})*${ANY_NUMBER}${UNIT}`, 'g');
+/** The 15 of «седьмой сегмент 15 мм» names no segment, and neither does «шесть» of «пятый сегмент шесть мм». */
+export const withoutSizes = (phrase: string): string => phrase.replace(ANY_SIZES, ' ');
 
 /** With each number as one word, and without those that no longer hold. */
 const presentNumbers = (normalised: string): string =>
