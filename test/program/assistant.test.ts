@@ -219,3 +219,18 @@ test('a size for which the card has no item stands behind the words of the findi
   for (const phrase of ['выпот в правом суставе', 'вставь измерение']) await say(viewer, phrase);
   expect(await text(viewer)).toContain('Полость сустава: Выпот в правом суставе 17 мм.');
 });
+
+test('after «заключение» a correction is of the finding that was told last, and the shown conclusion follows it', async () => {
+  const relay = await localServer((_, response) => response.end('{}'));
+  vi.stubEnv('OSTV_RELAY_URL', relay.url);
+  const viewer = await startViewer({ description: 'МРТ шейного отдела', series: [{ rows: 8 }] });
+  await viewer.run(({ Report }) => {
+    Object.assign(localStorage, { osr_report_simple: '0', osr_report_side: '1' });
+    Report.toggle(true);
+  });
+  await viewer.shows('#report-assist', 'Позвоночник');
+  const said = ['протрузия C5-C6 3 мм', 'грыжа C6-C7 5 мм слева', 'заключение', 'нет, справа'];
+  for (const phrase of said) await say(viewer, phrase);
+  await viewer.shows('.conclusion', 'Грыжа C6-C7 5 мм, справа. Протрузия диска C5-C6 (3 мм).');
+  expect(await text(viewer)).toMatch(/C5-C6: Протрузия C5-C6 3 мм\.\n.*C6-C7: Грыжа C6-C7 5 мм, справа\./);
+});

@@ -7,7 +7,7 @@ import { isAssistantOn, panel, type StudyReport, shownTemplate } from '../editor
 import { tell } from '../elements/elements.ts';
 import { drawAssistant } from '../review/draftView.ts';
 import { drawColumn } from './column/column.ts';
-import { assistant, assistantEvents } from './column/liveDraft.ts';
+import { assistant, assistantEvents, current } from './column/liveDraft.ts';
 import { startModel } from './column/model.ts';
 import { regionOf } from './lookups.ts';
 
@@ -48,6 +48,10 @@ export function startAssistant(): void {
   cloudEvents.on('answered', () => void followCloud());
   reportEvents.on('templateDrawn', chooseRegion);
   reportEvents.on('modeChanged', draw);
+  // The conclusion tells of every finding, also of those that are dictated or corrected beside the open one.
+  reportEvents.on('changed', () => {
+    if (current()?.choices.concl) drawAssistant();
+  });
   reportEvents.on('replaced', () => {
     assistantEvents.emit('edited');
     draw();

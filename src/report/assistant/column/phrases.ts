@@ -282,7 +282,7 @@ function takePhrase(phrase: string): boolean {
     if (isAside(finding, phrase)) return false;
     if (settle(true)) return opensNext(finding, phrase) && openWith(finding.pathology.id, phrase);
   }
-  endAside();
+  if (!isRequest) endAside();
   const said = withCorrectionsApplied(phrase).text;
   const meant = correctedWords(said);
   const entry = takeReading(meant, readHere(finding, meant, meant !== said));
@@ -296,7 +296,8 @@ export function hear(phrase: string): boolean {
   const last = heard.of === panel.shown ? heard.now : '';
   heard = { of: panel.shown, now: phrase, before: last || (panel.chosen ? (activeSection()?.t ?? '') : '') };
   const isTaken = asOneStep(() => takePhrase(phrase));
-  if (isTaken) endRun();
+  // «Грыжа слева» · «заключение» · «нет, справа» corrects the hernia, which has no card.
+  if (isTaken && !commandsIn(phrase).length) endRun();
   return isTaken;
 }
 
