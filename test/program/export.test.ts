@@ -241,6 +241,10 @@ test('pictures reach the clipboard by keys and by the camera button, and key ima
   expect(printed).toContain('ANON: &lt;tear&gt;');
   expect(printed).not.toMatch(/ivan|778899/i);
   expect(await shown()).toEqual(before);
+
+  vi.stubEnv('OSTV_PRINT_PDF', join(testFolder(), 'missing', 'print.pdf'));
+  await viewer.run(({ commandOf }) => void commandOf('print')!.run());
+  await viewer.shows('#status', 'Не удалось подготовить печать');
 });
 
 test('a key image leaves as it was marked, with the marks that it has now', async () => {

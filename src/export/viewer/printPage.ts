@@ -14,14 +14,14 @@ export interface PrintedPage {
 /** A tall picture is kept low enough to share the first page with the header. */
 const STYLE = `
 @page { size: A4; margin: 12mm; }
-body { margin: 0; color: #000; font: 10pt/1.35 system-ui, sans-serif; }
+body { margin: 0; color: #000; font: 10pt/1.35 system-ui, sans-serif; overflow-wrap: anywhere; }
 header { display: flex; justify-content: space-between; gap: 8mm; margin-bottom: 5mm; padding-bottom: 2mm; border-bottom: 0.5pt solid #888; }
 header span:last-child { text-align: right; }
 main { display: grid; grid-template-columns: repeat(var(--columns), minmax(0, 1fr)); gap: 5mm; }
 figure { margin: 0; break-inside: avoid; }
 img { display: block; width: 100%; max-height: 235mm; object-fit: contain; }
 figcaption { margin-top: 1mm; font-size: 8.5pt; }
-.note { margin-top: 5mm; padding-top: 3mm; border-top: 0.5pt solid #888; white-space: pre-wrap; overflow-wrap: anywhere; }
+.note { margin-top: 5mm; padding-top: 3mm; border-top: 0.5pt solid #888; white-space: pre-wrap; }
 footer { margin-top: 5mm; color: #666; font-size: 7.5pt; }`;
 
 export function printPage({ name, id, study, pictures, note }: PrintedPage): string {

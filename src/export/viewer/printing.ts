@@ -1,4 +1,5 @@
 /** Prints the shown slice or the study's key images. */
+import type { KeyImage } from '../../base/records/notes.ts';
 import { T } from '../../i18n/language.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
@@ -32,9 +33,9 @@ async function shownPicture(viewport: Viewport, options: RenderOptions): Promise
   return picture ? [printed(picture, source)] : [];
 }
 
-async function allKeyPictures(viewport: Viewport, options: RenderOptions): Promise<Pictures> {
+async function allKeyPictures(keys: readonly KeyImage[], options: RenderOptions): Promise<Pictures> {
   const pictures: Pictures = [];
-  for await (const { source, picture } of keyPictures(keyImagesOf(viewport), options))
+  for await (const { source, picture } of keyPictures(keys, options))
     if (picture) pictures.push(printed(picture, source));
   return pictures;
 }
@@ -45,13 +46,14 @@ export async function printImages(viewport: Viewport, what: PrintChoice): Promis
   printing = true;
   const [withKeys, anonymous] = [what.startsWith('keys'), what.endsWith('-anon')];
   const mask = patientMask(anonymous ? study : null);
+  // The doctor may go on to another patient while the print dialog is open.
+  const keys = withKeys ? keyImagesOf(viewport) : [];
   try {
     const options = { measures: true, labels: true, named: !anonymous };
-    const pictures = await (withKeys ? allKeyPictures : shownPicture)(viewport, options);
+    const pictures = await (withKeys ? allKeyPictures(keys, options) : shownPicture(viewport, options));
     if (anonymous && !pictures.length && viewport.image?.mayShowName) return showStatus(T(NOT_PRINTED));
     // Of a curve that was closed, or of a series that is not open.
-    if (withKeys && !pictures.length && keyImagesOf(viewport).length)
-      return showStatus(T('Исходная плоскость этого снимка недоступна'));
+    if (keys.length && !pictures.length) return showStatus(T('Исходная плоскость этого снимка недоступна'));
     if (!pictures.length) throw new Error('No slice could be drawn');
     const page = printPage({
       name: anonymous ? '' : ptName(study.patientName) || T('Без имени'),
@@ -60,9 +62,9 @@ export async function printImages(viewport: Viewport, what: PrintChoice): Promis
       pictures: pictures.map(({ address, caption }) => ({ address, caption: mask(caption) })),
       note: withKeys ? mask(noteOf(study.uid).trim()) : '',
     });
-    await api.print(page);
-    const left = withKeys ? keyImagesOf(viewport).length - pictures.length : 0;
-    if (left) showStatus(T(`Не напечатано ключевых снимков: ${left}`));
+    const isPrinted = await api.print(page);
+    const left = keys.length - pictures.length;
+    if (isPrinted && left > 0) showStatus(T(`Не напечатано ключевых снимков: ${left}`));
   } catch (error) {
     console.warn(error);
     showStatus(T('Не удалось подготовить печать'));

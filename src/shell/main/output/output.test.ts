@@ -62,10 +62,10 @@ test.skipIf(!process.getuid)('another account of the computer copies clips, too'
   user.mockRestore();
 });
 
-test.each<[string, (window: FakeWindow) => void, boolean]>([
+test.each<[string, (window: FakeWindow) => void, boolean | string]>([
   ['printed', () => {}, true],
   ['cancelled', (window) => Object.assign(window, { printed: false }), false],
-  ['a page that dies', (window) => queueMicrotask(() => window.crash()), false],
+  ['a page that dies', (window) => queueMicrotask(() => window.crash()), 'the page ended'],
 ])('printing leaves no window and no file behind: %s', async (_what, happen, answer) => {
   const { api, platform } = openProgramRig();
   const { createWindow } = platform;
@@ -76,7 +76,8 @@ test.each<[string, (window: FakeWindow) => void, boolean]>([
     happen(window);
     return window;
   };
-  expect(await api.print('<h1>Иванов</h1>')).toBe(answer);
+  const printed = await api.print('<h1>Иванов</h1>').catch(String);
+  expect(printed).toEqual(typeof answer === 'string' ? expect.stringContaining(answer) : answer);
   expect(readdirSync(platform.paths.temp)).toEqual([]);
   expect(platform.windows().map(({ role }) => role)).toEqual(['database']);
 });

@@ -6,9 +6,9 @@ import type { Program } from '../program.ts';
 
 const MOST_CHARACTERS = 200_000_000;
 
-/** Prints a finished page that carries its pictures inside. */
+/** Prints a finished page that carries its pictures inside. False when the doctor cancels; a failure is thrown. */
 export function registerPrinting(program: Program): void {
-  const { platform, bridge, log } = program;
+  const { platform, bridge } = program;
 
   bridge.handle('print', async (_source, html) => {
     if (typeof html !== 'string' || html.length > MOST_CHARACTERS) return false;
@@ -19,9 +19,6 @@ export function registerPrinting(program: Program): void {
       if (!pdf) return await window.print();
       await writeFile(pdf, await window.toPdf({ backgrounds: true }));
       return true;
-    } catch (error) {
-      log.record('print', String(error));
-      return false;
     } finally {
       window?.destroy();
     }
