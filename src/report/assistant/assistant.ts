@@ -1,5 +1,6 @@
 /** The assistant for single findings joins the report panel. */
 import './column/column.css';
+import { pauseTimer } from '../../base/pauseTimer.ts';
 import type { KnowledgeBase } from '../../base/records/knowledgeBase.ts';
 import { canUseCloud, cloudEvents } from '../cloud/availability.ts';
 import { reportEvents } from '../editor/reportEvents.ts';
@@ -42,6 +43,10 @@ async function followCloud(): Promise<void> {
   chooseRegion();
 }
 
+/** Typing has to stay quick. */
+const PAUSE_MS = 200;
+const following = pauseTimer(() => current()?.choices.concl && drawAssistant());
+
 export function startAssistant(): void {
   startModel();
   assistantEvents.on('redraw', draw);
@@ -49,9 +54,7 @@ export function startAssistant(): void {
   reportEvents.on('templateDrawn', chooseRegion);
   reportEvents.on('modeChanged', draw);
   // The conclusion tells of every finding, also of those that are dictated or corrected beside the open one.
-  reportEvents.on('changed', () => {
-    if (current()?.choices.concl) drawAssistant();
-  });
+  reportEvents.on('changed', () => following.ask(PAUSE_MS));
   reportEvents.on('replaced', () => {
     assistantEvents.emit('edited');
     draw();
