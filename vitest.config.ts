@@ -1,4 +1,5 @@
 import { defineConfig } from 'vitest/config';
+import { BaseSequencer, type TestSpecification } from 'vitest/node';
 import { watForTests } from './scripts/wat.mjs';
 import { WAIT_MS } from './test/limits.ts';
 
@@ -15,6 +16,17 @@ const NEED_LINUX = [
   'src/shell/main/output/storedZip.test.ts',
 ];
 
+/** Small files that take long. Begun last, they would keep all others waiting. */
+const LONG = ['dictatedReports.test.ts', 'learned.test.ts'];
+
+class LongOnesFirst extends BaseSequencer {
+  override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
+    const isLong = ({ moduleId }: TestSpecification) => LONG.some((name) => moduleId.endsWith(name));
+    const sorted = await super.sort(files);
+    return [...sorted.filter(isLong), ...sorted.filter((file) => !isLong(file))];
+  }
+}
+
 export default defineConfig({
   plugins: [watForTests],
   test: {
@@ -22,6 +34,7 @@ export default defineConfig({
     env: { OSTV_DICOM_HOST: '127.0.0.1' },
     setupFiles: ['test/waitLimits.ts'],
     expect: { poll: { timeout: WAIT_MS } },
+    sequence: { sequencer: LongOnesFirst },
     projects: [
       // Some start other programs, which take their time on a busy computer.
       {

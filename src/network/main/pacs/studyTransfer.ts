@@ -40,6 +40,11 @@ export async function openTransfer(setting: PacsSetting, node: PacsNode, studyUi
   const imagesIn = async (place: string) => program.studyFiles.filled(await receivedImagesIn(place));
   const images = () => imagesIn(folder);
   const count = async () => (await images()).length;
+  function record(expected: number, got: number): void {
+    program.studies.setTransfer(studyUid, { expected, got, from: node.name, nodeId: node.id, at: Date.now() });
+    // What an earlier run broke off is made up for.
+    if (got >= expected) program.studies.setIncomplete(studyUid, false);
+  }
   return {
     studyUid,
     folder,
@@ -57,10 +62,10 @@ export async function openTransfer(setting: PacsSetting, node: PacsNode, studyUi
       node.retrieveMethod === 'C-Get'
         ? count()
         : settle({ count, lastArrival: () => inbox.arrivals.lastArrival(studyUid) }, expected, quietMs),
+    /** Not when it was stopped: the study may have been asked for again since. */
     record(expected: number, got: number): void {
-      program.studies.setTransfer(studyUid, { expected, got, from: node.name, nodeId: node.id, at: Date.now() });
-      // What an earlier run broke off is made up for.
-      if (got >= expected) program.studies.setIncomplete(studyUid, false);
+      if (!signal.aborted) record(expected, got);
     },
+    recordStopped: record,
   };
 }

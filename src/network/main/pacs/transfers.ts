@@ -118,7 +118,7 @@ export function createTransfers(setting: PacsSetting) {
         async (transfer): Promise<PacsRetrieveResult> => {
           const files = await transfer.count();
           // The list says how much of the study is there, also when the first images were still on their way.
-          if (expected > files) transfer.record(expected, files);
+          if (expected > files) transfer.recordStopped(expected, files);
           else if (isNew && !expected) unfinished = transfer;
           return { ...refusal(STOPPED), files, failed: Math.max(0, expected - files) };
         },
