@@ -132,6 +132,28 @@ test('titles are typed letter by letter and undone as one step, and so are secti
   expect(await titles()).toEqual(edited);
 });
 
+test('a closed dialog gives the caret back, and undo of another template names the one before', async () => {
+  const viewer = await openReport('detailed');
+  const { page } = viewer;
+  const press = (label: string) => page.locator(`dialog button ::-p-text(${label})`).click();
+  await page.click(saidIn('Почки'));
+  await page.click('#report-template');
+  await page.click('.rep-templates summary');
+  await press('Автотексты…');
+  await page.waitForSelector('.rep-autotexts');
+  await page.keyboard.press('Escape');
+  await page.keyboard.type('камень');
+  await viewer.shows(saidIn('Почки'), 'камень');
+
+  const name = await page.$eval('#report-template', ({ textContent }) => textContent!);
+  await page.click('#report-template');
+  await press('Орбиты');
+  await press('Начать заново');
+  await viewer.shows('#report-template', 'Орбиты');
+  await page.click('#report-undo');
+  await viewer.shows('#report-template', name);
+});
+
 test('in a draft too, undo and redo lose nothing', async () => {
   const viewer = await openReport('simple');
   const { page } = viewer;

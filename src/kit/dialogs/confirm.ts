@@ -1,4 +1,5 @@
 import { provide } from '../registry.ts';
+import { focusedPlace } from './focusedPlace.ts';
 import { questionCloses, questionOpens } from './openQuestions.ts';
 import { createQuestion } from './question.ts';
 
@@ -39,7 +40,7 @@ export function askConfirmation(message: string, action: string, doc = document)
   if (doc.querySelector('.qz-confirm')) return Promise.resolve(false);
   watchKeys(doc);
   const { dialog, cancel, accept } = createQuestion(doc, message, action);
-  const before = doc.activeElement as HTMLElement | null;
+  const focusBack = focusedPlace(doc);
   const view = doc.defaultView;
 
   return new Promise((resolve) => {
@@ -48,7 +49,7 @@ export function askConfirmation(message: string, action: string, doc = document)
       view?.removeEventListener('pagehide', refuse);
       if (dialog.open) dialog.close();
       dialog.remove();
-      if (before?.isConnected) before.focus({ preventScroll: true });
+      focusBack();
       resolve(accepted);
     };
     const refuse = () => answer(false);

@@ -1,4 +1,5 @@
 import { el } from '../dom.ts';
+import { focusedPlace } from './focusedPlace.ts';
 
 export interface Modal {
   readonly element: HTMLDialogElement;
@@ -20,7 +21,7 @@ interface ModalOptions {
  * focus goes back to where it was.
  */
 export function openModal({ title, className, content, doc = document, onClose }: ModalOptions): Modal {
-  const before = doc.activeElement as HTMLElement | null;
+  const focusBack = focusedPlace(doc);
   const cross = el('button', { type: 'button', className: 'button plain cross', title: 'Закрыть (Esc)' }, '✕');
   const heading = el('h2', {}, title);
   const element = el('dialog', { className: `card modal ${className}` }, el('header', {}, heading, cross), ...content);
@@ -31,7 +32,7 @@ export function openModal({ title, className, content, doc = document, onClose }
     element.close();
     element.remove();
     onClose?.();
-    if (before?.isConnected) before.focus({ preventScroll: true });
+    focusBack();
   }
   cross.onclick = close;
   element.oncancel = (event) => {
