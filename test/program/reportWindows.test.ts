@@ -49,6 +49,20 @@ test('two windows that write into one report at the same time lose nothing', asy
     });
 });
 
+test('autotexts that two windows add at the same time are all kept', async () => {
+  const { one, other } = await openBoth();
+  for (const [{ page }, phrase] of [[one, 'киста'] as const, [other, 'грыжа'] as const]) {
+    await page.click('#report-template');
+    await page.click('.rep-templates summary');
+    await page.locator('dialog button ::-p-text(Автотексты…)').click();
+    await page.type('.rep-auto-row input', phrase);
+    await page.type('.rep-auto-row textarea', `Определяется ${phrase}.`);
+  }
+  for (const { page } of [one, other]) await page.click('.rep-autotexts .primary');
+  await one.shows('#report', 'грыжа');
+  await one.shows('#report', 'киста');
+});
+
 test('what both windows typed right before the program quits is kept', async () => {
   const { program, one, other, file } = await openBoth();
   await type(one, 'раньше');

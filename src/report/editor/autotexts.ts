@@ -66,8 +66,9 @@ function editorRow({ p, x }: Autotext = { p: '', x: '' }): HTMLElement {
 }
 
 export function editAuto(): void {
-  const stored = autotexts();
-  const rows = el('div', { className: 'rep-scroll' }, ...(stored.length ? stored.map(editorRow) : [editorRow()]));
+  /** Those that the rows stand for. */
+  let known = autotexts();
+  const rows = el('div', { className: 'rep-scroll' }, ...(known.length ? known.map(editorRow) : [editorRow()]));
   const add = () => rows.appendChild(editorRow()).querySelector('input')?.focus();
   const written = () =>
     [...rows.children].map((row) => {
@@ -75,9 +76,12 @@ export function editAuto(): void {
       return { p: phrase.value.trim(), x: text.value.trim(), phrase, text };
     });
   const keep = () => {
-    const list = written().filter(({ p, x }) => p && x);
-    storeAutotexts(list.map(({ p, x }) => ({ p, x })));
-    return list.length;
+    const list = written().flatMap(({ p, x }) => (p && x ? [{ p, x }] : []));
+    // Another window may have added some.
+    const added = autotexts().filter(({ p }) => ![...known, ...list].some((one) => one.p === p));
+    known = list;
+    storeAutotexts([...list, ...added]);
+    return list.length + added.length;
   };
   const save = () => {
     // A text without its phrase would be dropped.

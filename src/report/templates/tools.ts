@@ -29,6 +29,8 @@ const dropCommonForm = telling('Не удалось убрать бланк кл
 function setting(label: string, key: string, field: HTMLInputElement | HTMLTextAreaElement): HTMLElement {
   field.className = 'field';
   field.value = loadPref(key, '');
+  // Another window may have written there.
+  field.onfocus = () => Object.assign(field, { value: loadPref(key, '') });
   field.oninput = () => savePref(key, field.value);
   return el('label', { className: 'rep-setting' }, el('span', {}, label), field);
 }
