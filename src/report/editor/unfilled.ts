@@ -25,11 +25,14 @@ const isOpen = (piece: Piece) => isOpenSlot(piece) || isOpenChoice(piece);
 const SLOT = '\ue000';
 const CHOICE = '\ue001';
 const DONE = '\ue002';
+/** «Контуры ____»: a word is to be written there. */
+const LINE = '\ue003';
+const LINES = /_{2,}/g;
 
-export const FIELDS = SLOT + CHOICE + DONE;
+export const FIELDS = SLOT + CHOICE + DONE + LINE;
 
 function letterOf(piece: Piece): string {
-  if (typeof piece === 'string') return piece;
+  if (typeof piece === 'string') return piece.replace(LINES, (line) => LINE.repeat(line.length));
   return isPassage(piece) ? piece.text : isOpenSlot(piece) ? SLOT : isOpenChoice(piece) ? CHOICE : DONE;
 }
 export const lettersOf = (pieces: readonly Piece[]): string => pieces.map(letterOf).join('');
@@ -43,7 +46,8 @@ export const rangesOf = (text: string, pattern: RegExp): Range[] =>
 export const blankedOut = (text: string, cuts: readonly Range[]): string =>
   cuts.reduce((left, [from, to]) => left.slice(0, from) + ' '.repeat(to - from) + left.slice(to), text);
 
-const FIELD = new RegExp(`[${SLOT}${CHOICE}]`);
+const FIELD = new RegExp(`[${SLOT}${CHOICE}${LINE}]`);
+const BEHIND_FIELDS = new RegExp(`[^${SLOT}${CHOICE}${LINE}]*$`);
 
 const SIZE_WORD = new RegExp(
   `${WORD_START}(?:размер|длин|ширин|толщин|диаметр|высот|глубин|объ[её]м|протяж[её]нност|калибр|площад|промежут|расстояни)`,
@@ -83,7 +87,7 @@ function clausesOf(text: string): Clause[] {
     const from = i ? ends[i - 1]! : 0;
     const clause = text.slice(from, end);
     const field = clause.search(FIELD);
-    const last = Math.max(clause.lastIndexOf(SLOT), clause.lastIndexOf(CHOICE)) + 1;
+    const last = clause.search(BEHIND_FIELDS);
     const size = clause.search(SIZE_WORD);
     const head = clause.slice(0, size >= 0 && size < field ? size : Math.max(0, field)).replace(LEADING, '');
     return {
@@ -91,7 +95,7 @@ function clausesOf(text: string): Clause[] {
       words: clause.replace(/^[,;]?\s+/, ''),
       open: field >= 0,
       head,
-      whole: PREDICATE.test(head) && !clause.includes(CHOICE),
+      whole: PREDICATE.test(head) && !clause.includes(CHOICE) && !clause.includes(LINE),
       fieldsEnd: from + last + (UNIT_BEHIND.exec(clause.slice(last))?.[0].length ?? 0),
     };
   });
@@ -206,9 +210,9 @@ export function leavingText(sentence: Sentence): string {
 
 /** `stock` is the template's own text, which may be left out unasked. */
 export function settle(sentence: readonly Piece[], stock: string): Settled {
-  if (!sentence.some((piece) => isOpen(piece) || isHalfFilled(piece))) return { asks: false, cuts: [] };
-
   const text = lettersOf(sentence);
+  if (!FIELD.test(text) && !sentence.some(isHalfFilled)) return { asks: false, cuts: [] };
+
   const body = text.replace(/[.!?:]*\s*$/, '');
   const places = [...text.matchAll(new RegExp(CHOICE, 'g'))];
   const optional = sentence.filter(isOpenChoice).flatMap((one, i) => optionalChoice(one, text, places[i]!.index));

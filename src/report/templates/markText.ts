@@ -22,10 +22,21 @@ const LISTED = new RegExp(
 const REPEATED_UNIT = new RegExp(String.raw`(\d)\s?(мм|см|º|°)(?=(?:${DASH}|${TIMES})${NUMBER}\s*\2${WORD_END})`, 'gi');
 const FROM_TO = new RegExp(String.raw`${WORD_START}от (${NUMBER}) до (?=${NUMBER}\s*${UNIT})`, 'gi');
 const BLANK_SLOT = new RegExp(String.raw`(?<=[а-яё])\s{2,}(мм|см)${WORD_END}`, 'gi');
+/** «___ х ___ мм», to be filled in by hand. */
+const RULED_SLOT = new RegExp(String.raw`\s*(_{2,}(?:${TIMES}_{2,})*)\s*${UNIT}`, 'gi');
+/** A place for a whole text. Each section has one. */
+const ONLY_RULED = /^[\s_.,;]*_[\s_.,;]*$/;
 
 const OPTION = '[а-яё]{3,}';
 const BESIDE_CHOICE = String.raw`[${LETTERS}\d_/]`;
-const CHOICE = new RegExp(`(?<!${BESIDE_CHOICE})(${OPTION}(?:/${OPTION})+)/?(?!${BESIDE_CHOICE})`, 'g');
+/** «Не расширена/расширена» begins with its first option, «не увеличена/уменьшена» with a word that both share. */
+const DENIED = String.raw`(?:(?<![а-яё])не\s(?=(${OPTION})/\2(?![а-яё])))?`;
+const CHOICE = new RegExp(
+  String.raw`(?<!${BESIDE_CHOICE})(${DENIED}${OPTION}(?:/(?:не\s)?${OPTION})+)/?(?!${BESIDE_CHOICE})`,
+  'g',
+);
+/** «Ровные / неровные» */
+const SPACED_CHOICE = /(?<=[а-яё]([а-яё]{2}))\s?\/\s?(?=(?:не\s)?[а-яё]+\1(?![а-яё]))/g;
 
 function slot(_found: string, size: string, unit: string): string {
   const numbers = size
@@ -38,16 +49,22 @@ function slot(_found: string, size: string, unit: string): string {
 const withUnits = (_found: string, sizes: string, word: string, unit: string) =>
   `${sizes.replace(/(?=,\s)|$/g, ` ${unit}`)} ${word} `;
 
+const ruledSlot = (_found: string, lines: string, unit: string) =>
+  ` ⟦${lines.match(/_+/g)!.fill(' ').join('×')}${unit.toLowerCase().replace('º', '°')}⟧`;
+
 const markRunningText = (text: string) =>
   text
     .replace(LISTED, withUnits)
     .replace(FROM_TO, '$1-')
     .replace(REPEATED_UNIT, '$1')
     .replace(SLOT, slot)
+    .replace(RULED_SLOT, ruledSlot)
     .replace(BLANK_SLOT, (_found, unit: string) => ` ⟦ ${unit.toLowerCase()}⟧`)
+    .replace(SPACED_CHOICE, '/')
     .replace(CHOICE, (_found, options: string) => `⟨${options.replaceAll('/', '|')}⟩`);
 
 export function mark(text: string): TemplateText {
+  if (ONLY_RULED.test(text)) return '';
   // The options of a drop-down list are a choice already, and a choice holds no slots.
   const pieces = text.split(/(⟨[^⟨⟩]*⟩)/).map((piece, i) => (i % 2 ? piece : markRunningText(piece)));
   return pieces

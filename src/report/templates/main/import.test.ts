@@ -20,8 +20,12 @@ test.each([
   ['10…12 мм, 10±2 мм, L4–L5 мм', '⟦10-12 мм⟧, ⟦10±2 мм⟧, L4–L5 мм'],
   ['5 ммоль, L5 мм', '5 ммоль, L5 мм'],
   ['размером    мм', 'размером ⟦ мм⟧'],
+  ['размером ___х____мм, угол __°', 'размером ⟦ × мм⟧, угол ⟦ °⟧'],
+  ['____________.', ''],
   ['правый/левый/ бок', '⟨правый|левый⟩ бок'],
   ['Правый/левый и/или', 'Правый/левый и/или'],
+  ['не расширена/расширена, видна / не видна', '⟨не расширена|расширена⟩, ⟨видна|не видна⟩'],
+  ['не увеличена/уменьшена, узлов / свободной жидкости', 'не ⟨увеличена|уменьшена⟩, узлов / свободной жидкости'],
   ['⟨до 5 мм|нет⟩ и 6 мм', '⟨до 5 мм|нет⟩ и ⟦6 мм⟧'],
 ])('slots and choices in "%s"', (text, marked) => expect(mark(text)).toBe(marked));
 
@@ -40,6 +44,7 @@ test('headings of three forms start sections; the passport part and the signatur
     'ровная',
     'Это заголовок из целых семи разных слов: нет',
     'Печень: вторая',
+    'ЧЛС: не расширена',
     'Заключение',
     '1. Киста   - 2. Гемангиома',
     'Рекомендации',
@@ -53,6 +58,7 @@ test('headings of three forms start sections; the passport part and the signatur
     'Сегмент L4–L5=Диск ⟦3 мм⟧',
     'Печень=ровная\nЭто заголовок из целых семи разных слов: нет',
     'Печень (2)=вторая',
+    'ЧЛС=не расширена',
     'Заключение=1. Киста\n- 2. Гемангиома',
     'Рекомендации=Контроль',
   ]);
@@ -65,6 +71,11 @@ test('a document without the heading is read by marks, on the conclusion or on i
   expect(brief(paragraphs, { start: 1, concl: 2 })).toEqual(found);
   expect(brief(paragraphs, { start: 1, concl: 3 })).toEqual(found);
   expect(brief(paragraphs, { start: 99, concl: -1 })).toBe(undefined);
+});
+
+test('a label may have its text in the same line', () => {
+  const xml = documentXml(lines('Описание: Печень: ровная.', 'Выводы: Норма.', 'Рекомендовано: контроль'));
+  expect(brief(templateParagraphs(xml))).toEqual(['Печень=ровная.', 'Заключение=Норма.', 'Рекомендации=контроль']);
 });
 
 test('lists become choices, and a text box does not cut the paragraph that it hangs on', () => {
@@ -149,7 +160,7 @@ test('what was found in one patient, and the side, are no ready text for the nex
     'Колено',
     'Методика=МРТ ⟨правого|левого⟩ коленного сустава выполнена в трёх плоскостях.',
     'Хрящ=',
-    'Мениски=Разрыв не ⟨определяется|определяется⟩.',
+    'Мениски=Разрыв ⟨не определяется|определяется⟩.',
     'Связки=',
     'Полость коленного сустава=Жидкости не больше обычного.',
     'Мышцы=Ход волокон L4 обычный. Толщина ⟦12 мм⟧. Все 4 группы симметричны.',

@@ -22,7 +22,9 @@ const HEADINGS = [
 
 function tidyTitle(found: string): string {
   const title = found.replace(/\s+/g, ' ').replace(/^[ \-–]+|[ \-–]+$/g, '');
-  return title === title.toUpperCase() ? title.slice(0, 1) + title.slice(1).toLowerCase() : title;
+  // «ЧЛС» is no word.
+  const isInCapitals = title.length > 3 && title === title.toUpperCase();
+  return isInCapitals ? title.slice(0, 1) + title.slice(1).toLowerCase() : title;
 }
 
 function headedSection(paragraph: string): TemplateSection | undefined {

@@ -1,7 +1,7 @@
 /** The texts of a Word document as a template takes them. */
 // no-i18n-file
 import { LONGEST_TEXT } from '../../main/cleanParts.ts';
-import { cleanText, readParagraphs, reportStories, signText } from '../../word/main/paragraphs.ts';
+import { afterReportLabel, cleanText, readParagraphs, reportStories, signText } from '../../word/main/paragraphs.ts';
 import { attributeOf, childOf, parseXml, type XmlElement } from '../../word/main/xml.ts';
 
 /** A drop-down list, of either age of Word, or a combo box as a choice; undefined for any other control. */
@@ -24,9 +24,16 @@ function textIn(xml: string, element: XmlElement): string {
   return pieces.join('');
 }
 
+/** «Заключение: патологии нет» has its label in the same line. */
+function withBareLabel(text: string): string[] {
+  const start = afterReportLabel(text);
+  return start ? [text.slice(0, start).trimEnd(), text.slice(start)] : [text];
+}
+
 /** Those that hold text, in their order. */
 export function templateParagraphs(xml: string): string[] {
   const all = readParagraphs(xml, parseXml(xml));
   const story = reportStories(all)[0] ?? all.filter(({ box }) => !box);
-  return story.map(({ element }) => cleanText(textIn(xml, element).slice(0, LONGEST_TEXT))).filter(Boolean);
+  const texts = story.map(({ element }) => cleanText(textIn(xml, element).slice(0, LONGEST_TEXT)));
+  return texts.filter(Boolean).flatMap(withBareLabel);
 }
