@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { openViewer } from './openViewer.ts';
+import { startViewer } from './viewerPage.ts';
 
 /** A viewer with the same body in three planes, one viewport for each. */
 async function openPlanes(): Promise<(code: string) => Promise<unknown>> {
@@ -100,4 +101,36 @@ test('three sizes in three planes make a volume; two lines on parallel slices an
     true,
     true,
   ]);
+});
+
+test('a film waits for what is drawn on it, and a shape may end on another measurement', async () => {
+  const viewer = await startViewer({ series: [{ slices: 40 }, { slices: 9, description: 'second' }] });
+  const { page } = viewer;
+  await viewer.showAllSeries();
+  const measured = () => viewer.run(({ app, measureList }) => measureList(app.viewports[0]!).map(({ type }) => type));
+  const playing = () => viewer.run(({ Cine, app }) => Cine.playing && app.viewports.indexOf(Cine.vp!));
+  await page.keyboard.press('Space');
+  await viewer.until(({ app }) => app.viewports[0]!.index > 1);
+  await page.keyboard.press('KeyL');
+  await page.mouse.move(...(await viewer.pointAt(0, [10, 50])));
+  await page.mouse.down();
+  await viewer.until(({ Cine }) => !Cine.playing);
+  await page.mouse.move(...(await viewer.pointAt(0, [40, 50])));
+  await page.mouse.up();
+  await page.keyboard.press('KeyA');
+  for (const point of [
+    [10, 10],
+    [30, 20],
+    [10, 50],
+  ] as const)
+    await viewer.click(0, point);
+  expect(await measured()).toEqual(['length', 'angle']);
+
+  // The film's bar is away with its viewport, and the key means the one in sight.
+  await page.keyboard.press('Space');
+  expect(await playing()).toBe(0);
+  await viewer.run(({ app, toggleMaximize }) => toggleMaximize(app.viewports[1]!));
+  await page.waitForSelector('.cine-bar', { hidden: true });
+  await page.keyboard.press('Space');
+  expect(await playing()).toBe(1);
 });

@@ -23,7 +23,7 @@ function select(label: VertebraLabel): void {
 
 export function vertebraPlate(press: Press): Claim {
   const { viewport, transform, event, x, y } = press;
-  const label = event.altKey ? null : vertPlateAt(viewport, x, y);
+  const label = event.altKey || viewport.draft ? null : vertPlateAt(viewport, x, y);
   if (!label) return null;
   select(label);
   showHint(
@@ -62,7 +62,7 @@ function moving({ viewport, event }: Press, label: VertebraLabel): VertebraLabel
 
 export function vertebraPoint(press: Press): Claim {
   const { viewport, image, event, tool, point, x, y } = press;
-  const label = event.altKey || !hasPatientPlane(image) ? null : vertAt(viewport, x, y);
+  const label = event.altKey || viewport.draft || !hasPatientPlane(image) ? null : vertAt(viewport, x, y);
   if (!label) return null;
   const labels = moving(press, label);
   const moves = labels.map((one) => labelMover(press, one));

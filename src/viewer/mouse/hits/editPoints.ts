@@ -57,10 +57,13 @@ export function showOvalHandles(viewport: Viewport, m: Measurement | undefined):
   viewport.draw();
 }
 
-/** A point of the selected measurement under the mouse; −1 for none. */
+/**
+ * A point of the selected measurement under the mouse; −1 for none, and while a shape is being drawn, whose next point may
+ * lie there.
+ */
 export function selectedPointAt(viewport: Viewport, t: ViewTransform, x: number, y: number): number {
   const { selected } = app;
-  if (!selected || ['none', 'fixed'].includes(kindOf(selected.type).points)) return -1;
+  if (!selected || viewport.draft || ['none', 'fixed'].includes(kindOf(selected.type).points)) return -1;
   if (!measuresHere(viewport).includes(selected)) return -1;
   return nearestHandle(viewport, selected, t, x, y);
 }

@@ -10,6 +10,7 @@ import { app } from '../../display/app.ts';
 import { viewerEvents } from '../../display/events.ts';
 import { studyOf } from '../../display/openStudies.ts';
 import type { Viewport } from '../../display/viewport.ts';
+import type { Draft } from '../../measurements/draft.ts';
 import { putPhase } from '../../studies/switcher/showPhase.ts';
 import { isHeartSeries } from './heart.ts';
 
@@ -34,6 +35,8 @@ let timer = 0;
 let guard = 0;
 /** How many frames there were when the range was set. */
 let frames = 0;
+/** An unfinished measurement that the film began with. */
+let known: Draft | undefined;
 
 /** What shows the film's state beside the images. */
 interface Display {
@@ -104,9 +107,14 @@ export function cineStop(): void {
   showStatus('Кино остановлено');
 }
 
+/** A measurement that is being drawn on what plays. */
+const unfinished = () =>
+  (Cine.everywhere ? app.viewports : [Cine.vp]).find((viewport) => viewport?.draft)?.draft ?? undefined;
+
 export function cinePlay(on: boolean): void {
   clearInterval(timer);
   Cine.playing = on;
+  known = unfinished();
   if (on) timer = window.setInterval(tick, 1000 / cineFps());
   bar?.sync();
 }
@@ -114,6 +122,11 @@ export function cinePlay(on: boolean): void {
 function tick(): void {
   if (!Cine.vp?.series || !app.viewports.includes(Cine.vp)) {
     cineStop();
+    return;
+  }
+  // A measurement begun on one frame must not end on another.
+  if (unfinished() !== known && unfinished()) {
+    cinePlay(false);
     return;
   }
   // Another series or plane came into the viewport: the old range may end beyond it.

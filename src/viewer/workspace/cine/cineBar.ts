@@ -185,7 +185,13 @@ export function startCineBar(): void {
   addEventListener(
     'keydown',
     (event) => {
-      if (!bar || event.code !== 'Space' || (event.target as Element).closest?.(OWN_SPACE) || pressesButton(event))
+      if (
+        !bar ||
+        bar.element.hidden ||
+        event.code !== 'Space' ||
+        (event.target as Element).closest?.(OWN_SPACE) ||
+        pressesButton(event)
+      )
         return;
       if (document.querySelector('dialog[open], .ctx-panel') || isDoneOnce(hotkeys.match(event))) return;
       event.preventDefault();
