@@ -384,7 +384,14 @@ test('a medium of two studies opens in a browser, from the disk alone', async ()
   const { program } = await runProgram();
   const out = chooseFolder(program);
   const studies: StudyDescription[] = [
-    { patient, date: '20240305', series: [{ description: '$& </script>', slices: 7, phantom, tags: overlay }] },
+    {
+      patient,
+      date: '20240305',
+      series: [
+        { description: '$& </script>', slices: 7, phantom, tags: overlay },
+        { description: 'film', slices: 5, phantom, layout: 'multi-frame' },
+      ],
+    },
     { patient, date: '20230101', series: [{ description: 'DWI', slices: 3, layout: 'enhanced', phantom }] },
   ];
   const database = await vi.waitUntil(() => program.windows.database, WAIT);
@@ -398,11 +405,11 @@ test('a medium of two studies opens in a browser, from the disk alone', async ()
   await page.keyboard.press('ArrowDown');
   await page.locator('#b-burn').click();
   await page.locator('[name=burn-what][value=patient]').click();
-  expect(await page.$eval('#burn-source', (line) => line.textContent)).toMatch(/^IVANOV IVAN · .*2024.* · 8 изобр\.$/);
+  expect(await page.$eval('#burn-source', (line) => line.textContent)).toMatch(/^IVANOV IVAN · .*2024.* · 9 изобр\.$/);
   await page.click('#burn-go');
   await page.waitForSelector('#burn-reveal', { visible: true });
   expect(await page.$eval('#burn-state', (line) => line.textContent)).toBe(
-    'Готово: DICOM: 8 файлов + DICOMDIR · Просмотр.html',
+    'Готово: DICOM: 9 файлов + DICOMDIR · Просмотр.html',
   );
 
   const medium = join(out, readdirSync(out)[0]!);
@@ -417,7 +424,11 @@ test('a medium of two studies opens in a browser, from the disk alone', async ()
   await viewer.setOfflineMode(true);
   await viewer.goto(pathToFileURL(join(medium, 'Просмотр.html')).href);
   const rows = await viewer.$$eval('nav button', (all) => all.map((row) => row.textContent));
-  expect(rows.toSorted()).toEqual(['$& </script>7 сним. · 05.03.2024', 'DWI3 сним. · 01.01.2023']);
+  expect(rows.toSorted()).toEqual([
+    '$& </script>7 сним. · 05.03.2024',
+    'DWI3 сним. · 01.01.2023',
+    'film · кадр 1 из 51 сним. · 05.03.2024',
+  ]);
   await viewer.click(`nav button:nth-child(${rows.findIndex((row) => row!.startsWith('$')) + 1})`);
   const position = () => viewer.$eval('#position', (text) => text.textContent);
   expect(await position()).toBe('4 / 7');

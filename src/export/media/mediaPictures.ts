@@ -6,6 +6,7 @@ import { preview } from '../../database/preview/preview.ts';
 import { parseDicom } from '../../dicom/parseDicom.ts';
 import { ANON } from '../../dicom/patient/patientWords.ts';
 import { withoutOverlays } from '../../dicom/pixels/overlays.ts';
+import { filmText } from '../../dicom/recognising/shownFrame.ts';
 import { Progress } from '../../kit/progress/progress.ts';
 import { padded } from '../names.ts';
 import { pictureBytes } from '../pictures/encode.ts';
@@ -13,6 +14,8 @@ import { pictureBytes } from '../pictures/encode.ts';
 export const PAGE_NAME = /* no-i18n */ 'Просмотр.html';
 const MARKER = '/*MANIFEST*/null';
 const QUALITY = 0.9;
+
+type Shown<Image> = MediaStudy<Image>['series'][number];
 
 /** No text of the manifest can end the page's script, or act as a pattern of the replacement. */
 function pageWith(template: string, manifest: MediaManifest<string>): string {
@@ -45,14 +48,17 @@ export async function writeViewer(token: string, { manifest }: MediaResult, anon
     return name;
   }
 
-  async function pictures(files: { src: string }[]): Promise<string[]> {
+  /** A series with its pictures. Its name tells when they are not all that there is of a film. */
+  async function pictured({ images: files, ...series }: Shown<{ src: string }>): Promise<Shown<string>> {
     const folder = `VIEWER/S${padded(++counts.series)}`;
     const window = await commonWindow(files);
     const names: string[] = [];
+    const shown: Pick<ImageRecord, 'frames'>[] = [];
     for (const { src } of files) {
       const frames = await framesOf(src);
       if (!frames.length) counts.failed++;
       for (const frame of frames) {
+        shown.push({ frames: frame.frames });
         paintNative(surface, anonymous ? withoutOverlays(frame) : frame, window);
         names.push(
           await write(`${folder}/${padded(names.length + 1)}.jpg`, await pictureBytes(surface, 'jpeg', QUALITY)),
@@ -60,13 +66,13 @@ export async function writeViewer(token: string, { manifest }: MediaResult, anon
       }
       Progress.set('burn', 'Картинки для просмотра', ++counts.done, total);
     }
-    return names;
+    return { ...series, desc: [series.desc, filmText(shown)].filter(Boolean).join(' · '), images: names };
   }
 
   const studies: MediaStudy<string>[] = [];
   for (const study of manifest.studies) {
     const series: MediaStudy<string>['series'] = [];
-    for (const one of study.series) series.push({ ...one, images: await pictures(one.images) });
+    for (const one of study.series) series.push(await pictured(one));
     const identity = anonymous ? { patient: ANON, patientId: '', birth: '' } : {};
     studies.push({ ...study, ...identity, series: series.filter(({ images }) => images.length) });
   }

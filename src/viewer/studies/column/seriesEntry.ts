@@ -1,7 +1,7 @@
 /** One series in the column: its picture, its name, and what the mouse does with it. */
 
 import type { SeriesRecord } from '../../../base/records/series.ts';
-import { frameText } from '../../../dicom/recognising/shownFrame.ts';
+import { filmText } from '../../../dicom/recognising/shownFrame.ts';
 import { T } from '../../../i18n/language.ts';
 import { el } from '../../../kit/dom.ts';
 import { showStatus } from '../../../kit/status/status.ts';
@@ -25,11 +25,9 @@ const linkedEchoes = ({ linkedEchoes, echoGroup }: SeriesRecord) => (linkedEchoe
 
 function countText(series: SeriesRecord, echoes: SeriesRecord[] | undefined): string {
   const { length } = series.images;
-  const films = series.images.filter(({ frames }) => frames > 1);
-  if (!echoes && films.length)
-    return length === 1 ? frameText(films[0]) : [T(`${length} изобр.`), T('у фильмов — первый кадр')].join(' · ');
-  if (!echoes) return T(`${length} изобр.`);
-  return `${T('Эхо')} × ${echoes.length} · ${T('Срезы')} × ${series.images.length}`;
+  if (echoes) return `${T('Эхо')} × ${echoes.length} · ${T('Срезы')} × ${length}`;
+  const film = filmText(series.images);
+  return [film && length === 1 ? '' : T(`${length} изобр.`), film].filter(Boolean).join(' · ');
 }
 
 /** The recorded name stands first; a series without one is known by its number. */
