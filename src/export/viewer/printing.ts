@@ -22,7 +22,7 @@ type Pictures = PrintedPage['pictures'];
 let printing = false;
 
 function printed(picture: HTMLCanvasElement, { series, index, stack, tags }: ExportSnapshot): Pictures[number] {
-  const name = series.desc || `№${series.number}`;
+  const name = series.desc || `№${series.number || '?'}`;
   const caption = [name, T(`срез ${index + 1} из ${stack.count}`), ...tags].join(' · ');
   return { address: pictureAddress(picture, 'jpeg'), caption };
 }

@@ -31,7 +31,12 @@ function kindOf(series: SeriesRecord): string | undefined {
   return seriesRole(series).kind || words.find((word) => TYPE_WORDS.includes(word));
 }
 
-function poolOf({ series: all }: StudyRecord, localizer: boolean): SeriesRecord[] {
+const modalityOf = ({ images }: SeriesRecord) => images[0]?.modality;
+
+/** A page of a report, say, is not compared with pictures, unless the study has nothing else. */
+function poolOf({ series }: StudyRecord, localizer: boolean, modality: string | undefined): SeriesRecord[] {
+  const sameModality = series.filter((one) => modalityOf(one) === modality);
+  const all = sameModality.length ? sameModality : series;
   const alike = all.filter((one) => compareLocalizer(one) === localizer && !auxiliarySeries(one));
   if (alike.length) return alike;
   const images = localizer ? [] : all.filter((one) => !compareLocalizer(one));
@@ -54,7 +59,7 @@ export function matchSeries(series: SeriesRecord, study: StudyRecord): SeriesRec
       (one.images.length <= FEW_IMAGES && !named.size ? 4 : 0)
     );
   };
-  const scored = poolOf(study, compareLocalizer(series)).map((one) => ({ one, points: score(one) }));
+  const scored = poolOf(study, compareLocalizer(series), modalityOf(series)).map((one) => ({ one, points: score(one) }));
   return scored.reduce<(typeof scored)[number] | undefined>(
     (best, next) => (best && best.points >= next.points ? best : next),
     undefined,

@@ -55,3 +55,12 @@ test.each([
   const wanted = series(name, name.includes('SAG') ? SAGITTAL : AXIAL);
   expect(matchSeries(wanted, study({ series: others }))?.uid).toBe(match);
 });
+
+test('pictures without a name are compared with those of the same device, and not with the page of a report', () => {
+  const pictures = (uid: string, modality: string, desc: string) => ({
+    ...series(desc, {}, { uid }, 4),
+    images: [{ seriesDesc: desc, modality, samples: 3 } as ImageRecord],
+  });
+  const others = [pictures('report', 'OT', 'Report'), pictures('pictures', 'US', '')];
+  expect(matchSeries(pictures('now', 'US', ''), study({ series: others }))?.uid).toBe('pictures');
+});
