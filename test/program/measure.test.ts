@@ -133,4 +133,24 @@ test('a film waits for what is drawn on it, and a shape may end on another measu
   await page.waitForSelector('.cine-bar', { hidden: true });
   await page.keyboard.press('Space');
   expect(await playing()).toBe(1);
+  // Otherwise "this image" would be another one by the time it is exported.
+  viewer.program.bridge.send(viewer.window, 'onMenu', 'export');
+  await page.waitForSelector('#export-dialog[open]');
+  const shown = () => viewer.run(({ app }) => app.viewports[1]!.index);
+  const asked = await shown();
+  // A timer as quick as the film's own.
+  await page.evaluate(
+    () =>
+      new Promise<void>((done) => {
+        let ticks = 0;
+        const timer = setInterval(() => {
+          if (++ticks < 3) return;
+          clearInterval(timer);
+          done();
+        }, 100);
+      }),
+  );
+  expect(await shown()).toBe(asked);
+  await page.keyboard.press('Escape');
+  await expect.poll(shown).not.toBe(asked);
 });

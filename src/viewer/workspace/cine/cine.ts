@@ -119,13 +119,18 @@ export function cinePlay(on: boolean): void {
   bar?.sync();
 }
 
+/** A dialog or a menu is open. It may be about the frame in sight, so the film holds that until the doctor has answered. */
+export const isAsked = (): boolean => !!document.querySelector('dialog[open], .ctx-panel');
+
 function tick(): void {
   if (!Cine.vp?.series || !app.viewports.includes(Cine.vp)) {
     cineStop();
     return;
   }
-  // A measurement begun on one frame must not end on another.
-  if (unfinished() !== known && unfinished()) {
+  if (isAsked()) return;
+  // A measurement must end on the frame where it was begun.
+  const drawn = unfinished();
+  if (drawn && drawn !== known) {
     cinePlay(false);
     return;
   }

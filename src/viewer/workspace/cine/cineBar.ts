@@ -16,6 +16,7 @@ import {
   cineGo,
   cinePlay,
   cineStop,
+  isAsked,
   setCineSpeed,
   showCineIn,
 } from './cine.ts';
@@ -193,7 +194,7 @@ export function startCineBar(): void {
         pressesButton(event)
       )
         return;
-      if (document.querySelector('dialog[open], .ctx-panel') || isDoneOnce(hotkeys.match(event))) return;
+      if (isAsked() || isDoneOnce(hotkeys.match(event))) return;
       event.preventDefault();
       event.stopImmediatePropagation();
       if (!event.repeat) cinePlay(!Cine.playing);
