@@ -34,9 +34,10 @@ function kindOf(series: SeriesRecord): string | undefined {
 const modalityOf = ({ images }: SeriesRecord) => images[0]?.modality;
 
 /** A page of a report, say, is not compared with pictures, unless the study has nothing else. */
-function poolOf({ series }: StudyRecord, localizer: boolean, modality: string | undefined): SeriesRecord[] {
-  const sameModality = series.filter((one) => modalityOf(one) === modality);
+function poolOf({ series }: StudyRecord, wanted: SeriesRecord): SeriesRecord[] {
+  const sameModality = series.filter((one) => modalityOf(one) === modalityOf(wanted));
   const all = sameModality.length ? sameModality : series;
+  const localizer = compareLocalizer(wanted);
   const alike = all.filter((one) => compareLocalizer(one) === localizer && !auxiliarySeries(one));
   if (alike.length) return alike;
   const images = localizer ? [] : all.filter((one) => !compareLocalizer(one));
@@ -59,7 +60,7 @@ export function matchSeries(series: SeriesRecord, study: StudyRecord): SeriesRec
       (one.images.length <= FEW_IMAGES && !named.size ? 4 : 0)
     );
   };
-  const scored = poolOf(study, compareLocalizer(series), modalityOf(series)).map((one) => ({ one, points: score(one) }));
+  const scored = poolOf(study, series).map((one) => ({ one, points: score(one) }));
   return scored.reduce<(typeof scored)[number] | undefined>(
     (best, next) => (best && best.points >= next.points ? best : next),
     undefined,
