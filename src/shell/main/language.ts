@@ -36,9 +36,9 @@ export function createLanguage(program: Program): Language {
       translate = await translation(code);
     },
     async choose(next) {
+      chosen = true;
       await mkdir(userData, { recursive: true });
       await writeWhole(file, next);
-      chosen = true;
     },
     T: (text) => translate(text),
   };

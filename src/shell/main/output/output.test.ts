@@ -95,6 +95,16 @@ test('the program starts again in another language only', async () => {
   expect([stored(), refresh.mock.calls.length, restarts()]).toEqual(['ka', 1, 1]);
 });
 
+test('a language that cannot be kept is told, and the one that is spoken already lets the doctor in', async () => {
+  const { api, platform, program } = openProgramRig();
+  const refresh = vi.spyOn(program.gate, 'refresh').mockResolvedValue();
+  mkdirSync(join(platform.paths.userData, 'lang/taken'), { recursive: true });
+  await api.lang('en');
+  await api.lang('ru');
+  const told = platform.calls.filter(([name]) => name === 'restart' || name === 'message').map(([name]) => name);
+  expect([told, refresh.mock.calls.length, program.language.chosen]).toEqual([['message', 'message'], 1, true]);
+});
+
 test('the release notes come from the shipped file, which may be missing', async () => {
   const { api, platform } = openProgramRig();
   expect((await api.whatsNew())?.list).toEqual([]);

@@ -10,30 +10,31 @@ import { ruleText } from './layoutTexts.ts';
 const NONE = 'Раскладок пока нет. Расставьте серии по окнам и выберите «Окна ▾ → Запомнить как мою раскладку…».';
 const ORDER = 'Если исследованию подходят две раскладки, открывается верхняя, остальные — в «Другая ▾» внизу окна.';
 
-/** Another window may have changed the list meanwhile. */
-function change(edit: (layouts: DocLayout[]) => void): void {
+type Edit = (layouts: DocLayout[], place: number) => void;
+
+/** Another window may have changed the list meanwhile, so the layout is found by its name. */
+function change(wanted: string, edit: Edit): void {
   const layouts = docLayouts();
-  edit(layouts);
+  const place = layouts.findIndex(({ name }) => name === wanted);
+  if (place < 0) return;
+  edit(layouts, place);
   saveDocLayouts(layouts);
 }
 
-function swap(layouts: DocLayout[], a: number, b: number): void {
-  const [first, second] = [layouts[a], layouts[b]];
-  if (!first || !second) return;
-  layouts[a] = second;
-  layouts[b] = first;
+function move(layouts: DocLayout[], place: number, by: -1 | 1): void {
+  const [moved] = layouts.splice(place, 1);
+  layouts.splice(Math.max(0, place + by), 0, moved!);
 }
 
 function remove(layouts: DocLayout[], place: number): void {
   const [removed] = layouts.splice(place, 1);
-  if (removed && app.hang?.name === removed.name) app.hang = null;
+  if (app.hang?.name === removed!.name) app.hang = null;
 }
 
 /** Answers the name that the layout has then. */
-function rename(place: number, wanted: string): string {
+function rename(old: string, wanted: string): string {
   const layouts = docLayouts();
-  const layout = layouts[place];
-  const old = layout?.name ?? '';
+  const layout = layouts.find(({ name }) => name === old);
   if (!layout || !wanted || layouts.some(({ name }) => name === wanted)) return old;
   if (app.hang?.name === old) app.hang.name = wanted;
   if (app.hang?.undone === old) app.hang.undone = wanted;
@@ -44,20 +45,22 @@ function rename(place: number, wanted: string): string {
 }
 
 function row(layout: DocLayout, place: number, count: number, redraw: () => void): HTMLElement {
-  const name = el('input', { type: 'text', className: 'field', value: layout.name, title: 'Название' });
+  let known = layout.name;
+  const name = el('input', { type: 'text', className: 'field', value: known, title: 'Название' });
   name.addEventListener('change', () => {
-    name.value = rename(place, name.value.trim());
+    known = rename(known, name.value.trim());
+    name.value = known;
   });
   const auto = el('input', { type: 'checkbox', checked: layout.auto });
   auto.addEventListener('change', () =>
-    change((layouts) => {
-      if (layouts[place]) layouts[place].auto = auto.checked;
+    change(known, (layouts, at) => {
+      layouts[at]!.auto = auto.checked;
     }),
   );
-  const button = (text: string, title: string, disabled: boolean, edit: (layouts: DocLayout[]) => void) => {
+  const button = (text: string, title: string, disabled: boolean, edit: Edit) => {
     const made = el('button', { type: 'button', className: 'button plain', textContent: text, title, disabled });
     made.addEventListener('click', () => {
-      change(edit);
+      change(known, edit);
       redraw();
       viewerEvents.emit('hangChanged');
     });
@@ -70,11 +73,11 @@ function row(layout: DocLayout, place: number, count: number, redraw: () => void
     name,
     el('span', { className: 'quiet', textContent: `${ruleText(layout)} · ${layout.layout.replace('x', '×')}` }),
     el('label', { className: 'check', title: autoTitle }, auto, 'авто'),
-    button('↑', 'Выше: из двух подходящих раскладок открывается верхняя', place === 0, (layouts) =>
-      swap(layouts, place, place - 1),
+    button('↑', 'Выше: из двух подходящих раскладок открывается верхняя', place === 0, (layouts, at) =>
+      move(layouts, at, -1),
     ),
-    button('↓', 'Ниже', place === count - 1, (layouts) => swap(layouts, place, place + 1)),
-    button('Удалить', 'Удалить раскладку', false, (layouts) => remove(layouts, place)),
+    button('↓', 'Ниже', place === count - 1, (layouts, at) => move(layouts, at, 1)),
+    button('Удалить', 'Удалить раскладку', false, remove),
   );
 }
 

@@ -5,7 +5,8 @@ import type { SeriesRecord } from '../../../base/records/series.ts';
 import { diffusionMap } from '../../../dicom/header/diffusionMaps.ts';
 import { seriesRole } from '../../../dicom/recognising/seriesRole.ts';
 import { placeSeries } from './applyDocLayout.ts';
-import { READY_LAYOUTS } from './docLayouts.ts';
+import { docLayouts, READY_LAYOUTS, saveDocLayouts } from './docLayouts.ts';
+import { editDocLayouts } from './layoutEditor.ts';
 import { roleName } from './layoutTexts.ts';
 import { roleScore } from './roleScore.ts';
 
@@ -48,4 +49,19 @@ test('a series after contrast stands in for T1, a fat-suppressed one does not', 
   const layout = { ...READY_LAYOUTS[0]!, cells: [{ kind: 'T1' as const }] };
   expect(placeSeries(layout, [series('t1_tra post')]).size).toBe(1);
   expect(placeSeries(layout, [series('t1_fs_tra post')]).size).toBe(0);
+});
+
+test('a list of layouts that another window has changed loses none but the deleted one', () => {
+  Object.assign(HTMLDialogElement.prototype, { showModal() {} });
+  const named = (name: string) => ({ ...READY_LAYOUTS[0]!, name });
+  saveDocLayouts(['A', 'B', 'C'].map(named));
+  editDocLayouts();
+  const row = (place: number) => document.querySelectorAll('.layout-list li')[place]!;
+  saveDocLayouts(['B', 'C'].map(named));
+  const field = row(1).querySelector('input')!;
+  field.value = 'B2';
+  field.dispatchEvent(new Event('change'));
+  expect(docLayouts().map(({ name }) => name)).toEqual(['B2', 'C']);
+  [...row(1).querySelectorAll('button')].at(-1)!.click();
+  expect(docLayouts().map(({ name }) => name)).toEqual(['C']);
 });
