@@ -46,15 +46,19 @@ export function openModal({ title, className, content, doc = document, onClose }
   return { element, close };
 }
 
-/** A click on the dim ground around a dialog closes it. */
+/** A click on the dim ground around a dialog closes it, but takes no passage along that was written there. */
 export function closeOnGround(element: HTMLElement, close: () => void): void {
+  let written: HTMLTextAreaElement | undefined;
+  element.addEventListener('input', ({ target }) => {
+    if ((target as Element).matches('textarea')) written = target as HTMLTextAreaElement;
+  });
   // A press that began inside, say to mark a text, is no click on the ground.
   let pressedGround = false;
   element.addEventListener('pointerdown', (event) => {
     pressedGround = onGround(element, event);
   });
   element.addEventListener('click', (event) => {
-    if (pressedGround && onGround(element, event)) close();
+    if (pressedGround && onGround(element, event) && !(written?.isConnected && written.value)) close();
   });
 }
 

@@ -102,11 +102,12 @@ test('a pack comes back within its limits and tells what was beyond them; other 
   };
   platform.answers.saveFile.push(file);
   const templates = Array.from({ length: 302 }, (_, i) => template(`t${i}`));
-  await api.report.savePack({ templates, autotexts: Array(400).fill({ p: 'a', x: 'b' }), words: 'а = б' });
+  const words = 'т два = Т2\n'.repeat(3000);
+  await api.report.savePack({ templates, autotexts: Array(400).fill({ p: 'a', x: 'b' }), words });
   expect(await load()).toMatchObject({
     templates: { length: 300 },
-    autotexts: { length: 300 },
-    words: 'а = б',
+    autotexts: { length: 400 },
+    words,
     skipped: 2,
   });
 

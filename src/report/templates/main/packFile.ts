@@ -8,7 +8,6 @@ import { cleanTemplates } from './cleanTemplates.ts';
 
 /** Several times what 300 long templates take. */
 const MOST_BYTES = 20_000_000;
-const MOST_AUTOTEXTS = 300;
 
 export function writePack(file: string, pack: unknown): Promise<void> {
   const { templates, autotexts, words } = fieldsOf(pack);
@@ -22,17 +21,17 @@ async function readJson(file: string): Promise<unknown> {
   return JSON.parse((await readFile(file, 'utf8')).replace(/^\uFEFF/, ''));
 }
 
-/** Null for a file that is no pack. */
+/** Null for a file that is no pack. What the doctor's panel holds without a limit comes back whole. */
 export async function readPack(file: string): Promise<(TemplatePack & { skipped: number }) | null> {
   const { quilloraReport, templates, autotexts, words } = fieldsOf(await readJson(file).catch(() => null));
   if (!quilloraReport) return null;
   return {
     templates: cleanTemplates(templates),
-    autotexts: listOf(autotexts, MOST_AUTOTEXTS)
+    autotexts: listOf(autotexts, Infinity)
       .map(fieldsOf)
       .map(({ p, x }) => ({ p: cut(p, LONGEST_TEXT), x: cut(x, LONGEST_TEXT) }))
       .filter(({ p, x }) => p && x),
-    words: cut(words, LONGEST_TEXT),
+    words: cut(words, Infinity),
     skipped: Array.isArray(templates) ? Math.max(0, templates.length - MOST_OWN_TEMPLATES) : 0,
   };
 }

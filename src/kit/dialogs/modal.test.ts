@@ -1,0 +1,18 @@
+// @vitest-environment jsdom
+import { expect, test } from 'vitest';
+import { el } from '../dom.ts';
+import { openModal } from './modal.ts';
+
+test('a click beside a dialog closes it, unless a passage was written there', () => {
+  Object.assign(HTMLDialogElement.prototype, { showModal() {}, close() {} });
+  const [line, passage] = [el('input', { value: 'a' }), el('textarea', {})];
+  const openAfter = (typed?: HTMLElement) => {
+    const { element } = openModal({ title: '', className: '', content: [line, passage] });
+    typed?.dispatchEvent(new Event('input', { bubbles: true }));
+    for (const type of ['pointerdown', 'click']) element.dispatchEvent(new MouseEvent(type, { clientX: 9 }));
+    return element.isConnected;
+  };
+  expect([openAfter(), openAfter(line), openAfter(passage)]).toEqual([false, false, false]);
+  passage.value = 'Сосуды проходимы.';
+  expect(openAfter(passage)).toBe(true);
+});
