@@ -9,9 +9,9 @@ import { type CtUserPreset, ctUserPresets } from '../../display/presets/storedPr
 
 const LONGEST_NAME = 24;
 
-/** The number at the start of a text that may have a decimal comma and a real minus sign. */
+/** The number at the start of a text that may have a decimal comma, a real minus sign and spaces, as in "1 500". */
 function numberIn(text: string): number {
-  return Number.parseFloat(text.replace(',', '.').replace('−', '-'));
+  return Number.parseFloat(text.replace(/\s/g, '').replace(',', '.').replace('−', '-'));
 }
 
 function slotOptions(kept: readonly CtUserPreset[], proposed: number): HTMLOptionElement[] {
