@@ -4,10 +4,11 @@ import { quoted } from '../../i18n/language.ts';
 import { loadPref, savePref } from '../../kit/preferences/preferences.ts';
 import { change } from '../document/changes.ts';
 import { autotexts, storeAutotexts } from '../editor/autotexts.ts';
-import { judgedTemplate } from '../editor/leaving.ts';
 import { textOf } from '../editor/markup.ts';
 import { headingOf } from '../editor/openReport.ts';
 import { namesOfPatient } from '../editor/panelStudy.ts';
+import { norm } from '../editor/phrases.ts';
+import { judgeTemplate } from '../editor/readyText.ts';
 import { renderTemplateName } from '../editor/sections.ts';
 import { fetchTemplates, panel, SETTINGS, shownReport, shownTemplate } from '../editor/state.ts';
 import { askText, confirm } from '../elements/dialogs.ts';
@@ -63,7 +64,8 @@ const offeredName = (source?: ReportTemplate) =>
 export const saveAsTemplate = telling(NOT_STORED, async () => {
   const [report, source] = [shownReport(), shownTemplate()];
   if (!report?.sections.length) return;
-  const judged = judgedTemplate();
+  // What is no part of the template strikes nothing there either.
+  const judged = judgeTemplate({ ...report, raw: '' }, source);
   const patient = namesOfPatient();
   const sections = report.sections.map((section, i) => ({
     ...headingOf(section),
@@ -106,7 +108,8 @@ export const loadPack = telling(NOT_STORED, async () => {
   if ('error' in pack) return tell('Это не файл шаблонов Quillora');
 
   const taken = (await addOwn(pack.templates)).filter(Boolean);
-  storeAutotexts([...autotexts().filter((one) => !pack.autotexts.some(({ p }) => p === one.p)), ...pack.autotexts]);
+  const replaced = new Set(pack.autotexts.map(({ p }) => norm(p)));
+  storeAutotexts([...autotexts().filter(({ p }) => !replaced.has(norm(p))), ...pack.autotexts]);
   // A line that stood there twice would correct its own result.
   const words = [loadPref(SETTINGS.words, ''), pack.words].flatMap((text) => text.split('\n')).filter(Boolean);
   savePref(SETTINGS.words, [...new Set(words)].join('\n'));
