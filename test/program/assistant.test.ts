@@ -216,8 +216,16 @@ test('a size for which the card has no item stands behind the words of the findi
   });
   await viewer.shows('#report-assist', 'Тазобедренные суставы');
   await viewer.measure(17, 15);
-  for (const phrase of ['выпот в правом суставе', 'вставь измерение']) await say(viewer, phrase);
+  for (const phrase of ['Полость сустава: выпот в правом суставе', 'вставь измерение']) await say(viewer, phrase);
   expect(await text(viewer)).toContain('Полость сустава: Выпот в правом суставе 17 мм.');
+
+  // It goes with its section, and never into another one.
+  const { page } = viewer;
+  await page.click('#report-template');
+  await page.click('.rep-templates summary');
+  await page.locator('dialog button ::-p-text(Править названия)').click();
+  await page.click('.active .rep-remove');
+  expect(await text(viewer)).not.toContain('Выпот');
 });
 
 test('after «заключение» a correction is of the finding that was told last, and the shown conclusion follows it', async () => {

@@ -56,8 +56,9 @@ export const enteredText = (
 ): string => lines(textOf(section.said), editedTemplate(section, index, template) ? ready() : '');
 
 /** Starting anew would lose something of the doctor's. */
-export const hasWork = ({ asm, sections }: OpenReport, template?: ReportTemplate): boolean =>
+export const hasWork = ({ asm, live, sections }: OpenReport, template?: ReportTemplate): boolean =>
   asm !== null ||
+  live !== null ||
   sections.some(
     (section, i) => textOf(section.said) || differs(section, i, template) || piecesOf(section.tpl).some(isMeasured),
   );

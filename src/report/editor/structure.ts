@@ -1,5 +1,7 @@
 /** Titles, sections and number slots of the shown report, from which the doctor makes a template. */
-import { change, send } from '../document/changes.ts';
+import { confirmedContent } from '../assistant/column/inReport.ts';
+import { setLive } from '../assistant/column/liveDraft.ts';
+import { asOneStep, change, send } from '../document/changes.ts';
 import { contentOf } from '../document/schema.ts';
 import { caret, placeOf } from '../document/view.ts';
 import { DRAFT_FIRST, tell } from '../elements/elements.ts';
@@ -20,11 +22,15 @@ function moveLog(report: OpenReport, from: number, by: number): void {
 }
 
 export function removeSection(index: number): void {
-  if (panel.active > index) panel.active--;
-  change(panel.shown!, (report) => {
-    report.sections.splice(index, 1);
-    report.log = report.log.filter(({ sec }) => sec !== index);
-    moveLog(report, index, -1);
+  asOneStep(() => {
+    // The open finding would go on in another section.
+    if (confirmedContent()?.section === index) setLive(null, 'restarted');
+    if (panel.active > index) panel.active--;
+    change(panel.shown!, (report) => {
+      report.sections.splice(index, 1);
+      report.log = report.log.filter(({ sec }) => sec !== index);
+      moveLog(report, index, -1);
+    });
   });
 }
 

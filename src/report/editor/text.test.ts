@@ -91,6 +91,9 @@ test.each<[string, (markup: string) => string, boolean]>([
   expect(hasWork(report, TEMPLATE)).toBe(isWork);
 });
 
+test('a finding that is open in the assistant is work', () =>
+  expect(hasWork({ ...newReport(TEMPLATE), live: {} }, TEMPLATE)).toBe(true));
+
 test("a measured number is work, but makes no sentence the doctor's own", () => {
   const report = newReport(TEMPLATE);
   const section = report.sections[1]!;

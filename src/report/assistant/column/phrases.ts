@@ -304,10 +304,14 @@ export function hear(phrase: string): boolean {
 /** «Правый яичник» · «киста 36 мм»: the place was written already, and belongs to its finding. */
 function withPlace(pathology: KbPathology, phrase: string): string {
   const { before } = heard;
-  const isWritten =
-    Object.keys(placeSaidBefore(pathology)).length > 0 && sectionNamed(shownReport()!.sections, before) < 0;
+  const { sections } = shownReport()!;
+  const isWritten = Object.keys(placeSaidBefore(pathology)).length > 0 && sectionNamed(sections, before) < 0;
   const text = isWritten && outOfSections(before) ? `${before} ${phrase}` : phrase;
-  return text.replace(/^(?:(?:так|ну|вот) )+/i, '');
+  // «Печень: киста» stands under that title.
+  const withoutTitle = text.replace(/^([^:]+):\s+/, (lead, name: string) =>
+    sectionNamed(sections, name) < 0 ? lead : '',
+  );
+  return withoutTitle.replace(/^(?:(?:так|ну|вот) )+/i, '');
 }
 
 function openWith(id: string, phrase: string): boolean {
