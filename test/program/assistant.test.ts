@@ -228,7 +228,7 @@ test('a size for which the card has no item stands behind the words of the findi
   expect(await text(viewer)).not.toContain('Выпот');
 });
 
-test('after «заключение» a correction is of the finding that was told last, and the shown conclusion follows it', async () => {
+test('a correction is of the finding that was told last, also after «заключение», and the texts follow it', async () => {
   const relay = await localServer((_, response) => response.end('{}'));
   vi.stubEnv('OSTV_RELAY_URL', relay.url);
   const viewer = await startViewer({ description: 'МРТ шейного отдела', series: [{ rows: 8 }] });
@@ -241,4 +241,13 @@ test('after «заключение» a correction is of the finding that was tol
   for (const phrase of said) await say(viewer, phrase);
   await viewer.shows('.conclusion', 'Грыжа C6-C7 5 мм, справа. Протрузия диска C5-C6 (3 мм).');
   expect(await text(viewer)).toMatch(/C5-C6: Протрузия C5-C6 3 мм\.\n.*C6-C7: Грыжа C6-C7 5 мм, справа\./);
+
+  // The right words stand where the wrong ones did, also where they open another card, and nothing stays of what is denied.
+  for (const phrase of ['протрузия C3-C4 2 мм', 'нет, C4-C5', 'ой, не протрузия, а грыжа']) await say(viewer, phrase);
+  expect(await text(viewer)).toMatch(/C3-C4: Диск за пределы.*\n.*C4-C5: Грыжа C4-C5 2 мм\./);
+  await say(viewer, 'грыжи нет');
+  expect(await text(viewer)).toMatch(/C4-C5: Грыжи нет\.\n/);
+  // The next one of its kind is called by its name, though the card has no words for its side.
+  for (const phrase of ['протрузия C3-C4 2 мм', 'C2-C3 1 мм справа']) await say(viewer, phrase);
+  expect(await text(viewer)).toContain('C2-C3: Протрузия C2-C3 1 мм, справа.');
 });

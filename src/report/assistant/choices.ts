@@ -1,7 +1,9 @@
 /** The doctor's choices for one pathology, as the entries of its draft leave them. */
 import type { LiveDraftEntry, Sizes } from '../../base/records/assistant.ts';
 import type { KbPathology } from '../../base/records/knowledgeBase.ts';
-import { SIZE, typicalOption } from './conditions.ts';
+import { deniesSame } from '../placing/words.ts';
+import { SIZE, tellsOf, typicalOption } from './conditions.ts';
+import { isDenied, kwParse } from './kwParse.ts';
 
 export interface FreePhrase {
   t: string;
@@ -57,6 +59,23 @@ function confirmTypical(state: AssistChoices, pathology: KbPathology, ids?: read
   }
 }
 
+/** «Кальцинатов нет» takes «с кальцинатами» back, and the choice «Корешок: нет» the words «корешок L5 сдавлен». */
+function takeDeniedBack(
+  state: AssistChoices,
+  pathology: KbPathology,
+  now: Record<string, number>,
+  words: readonly string[] = [],
+): void {
+  state.free = state.free.filter(({ t }) => {
+    const { set } = kwParse(pathology, t);
+    const isOther = pathology.signs.some((sign) => {
+      const [one, other] = [set[sign.id], now[sign.id]];
+      return one !== undefined && other !== undefined && isDenied(sign, one, other);
+    });
+    return !isOther && !words.some((text) => deniesSame(t, text));
+  });
+}
+
 function apply(entry: LiveDraftEntry, state: AssistChoices, pathology: KbPathology): void {
   switch (entry.k) {
     case 'say':
@@ -70,6 +89,11 @@ function apply(entry: LiveDraftEntry, state: AssistChoices, pathology: KbPatholo
           set: entry.set,
           size: [...(entry.size ?? []), ...Object.values(entry.sizeAt ?? {})],
         });
+      // «Вокруг выраженный отёк» takes back that there is none, as is typical.
+      for (const sign of pathology.signs)
+        if (!(sign.id in entry.set) && state.sel[sign.id] === sign.def && entry.free.some((t) => tellsOf(sign, t)))
+          delete state.sel[sign.id];
+      takeDeniedBack(state, pathology, entry.set, entry.text.split(/[,;.]\s/));
       state.free.push(
         ...entry.free.map((t, i) => ({ t, ok: entry.own, of: entry.id, i, instead: i ? undefined : entry.instead })),
       );
@@ -77,6 +101,7 @@ function apply(entry: LiveDraftEntry, state: AssistChoices, pathology: KbPatholo
       state.short ||= entry.short;
       break;
     case 'pick':
+      if (typeof entry.v === 'number') takeDeniedBack(state, pathology, { [entry.sign]: entry.v });
       if (entry.v === null) delete state.sel[entry.sign];
       else state.sel[entry.sign] = entry.v;
       break;

@@ -200,3 +200,15 @@ test('reminders name what was not given, and follow from what was', () => {
   ]);
   expect(told(skip('size'), skip('wall'))).toEqual([]);
 });
+
+test('what the doctor tells in his own words is neither offered as typical nor stays denied', () => {
+  const signs = CYST.signs.map((sign) => (sign.id === 'wall' ? { ...sign, kw: ['стенк'] } : sign));
+  const cyst = { ...CYST, signs };
+  const told = said({ free: ['Стенка фестончатая.'] });
+  const sel = (...actions: LiveAction[]) =>
+    replay(
+      actions.map((action, i) => ({ ...action, id: `e${i}`, at: 0, got: '' })),
+      cyst,
+    ).sel;
+  expect([sel(told, ALL), sel(ALL, told)]).toEqual([{ contour: 0 }, { contour: 0 }]);
+});

@@ -1,7 +1,10 @@
 /** When the texts and typical options of a pathology apply. */
 import type { KbPathology, KbSign } from '../../base/records/knowledgeBase.ts';
+import { low } from '../../base/wordEdges.ts';
 import { deniesSame } from '../placing/words.ts';
 import type { AssistChoices } from './choices.ts';
+import { padded } from './denial.ts';
+import { hasKw } from './lookups.ts';
 import { type Comparison, comparisonsOf } from './notation.ts';
 
 /** Stands for the sizes wherever a sign's id may stand. */
@@ -11,12 +14,15 @@ type Choices = Pick<AssistChoices, 'sel' | 'size' | 'free'>;
 
 export const givenSizes = ({ size }: Pick<Choices, 'size'>): number[] => size.filter((value) => value !== null);
 
-/** The typical option, unless what was chosen or said contradicts it. */
+/** Whether the doctor's own words, for which the card has no option, are of what the sign asks for. */
+export const tellsOf = ({ kw }: KbSign, words: string): boolean => hasKw(padded(low(words)), kw);
+
+/** The typical option, unless a choice contradicts it, or the doctor has told of that in his own words. */
 export function typicalOption(sign: KbSign, pathology: KbPathology, choices: Choices): number | undefined {
   const { def, unless, options } = sign;
   if (typeof def !== 'number' || (unless && applies(unless, pathology, choices))) return undefined;
-  const isDenied = choices.free.some(({ t }) => deniesSame(t, options[def]?.t ?? ''));
-  return isDenied ? undefined : def;
+  const isTold = choices.free.some(({ t }) => tellsOf(sign, t) || deniesSame(t, options[def]?.t ?? ''));
+  return isTold ? undefined : def;
 }
 
 /** The chosen option, else the typical one. */

@@ -2,7 +2,7 @@
 // no-i18n-file: spoken Russian
 import { escapePattern, low } from '../../base/wordEdges.ts';
 
-const ABSENT = String.raw`(?:нет|(?:не (?:выявл|определя|видн|обнаруж|получен|отмеча|найден)|отсутств|(?<!не )исключен)\S*)(?= )`;
+const ABSENT = String.raw`(?:нет|(?:не (?:выявл|определ|визуализир|ви[дж]|обнаруж|получен|отмеч|наблюда|наш|найден|подтвержд)|отсутств|(?<!не )исключен)\S*)(?= )`;
 const DENIED_BY_START = / (?:не ?|(?:без|нет) (?:\S+ )?)$/;
 const DENIED_BY_END = new RegExp(String.raw`^\S* (?:\S+ )?${ABSENT}`);
 
@@ -15,6 +15,12 @@ export const hasDenial = (phrase: string): boolean =>
   / (не|нет|без|отсутств\S*|исключен\S*) /.test(withoutMarks(phrase));
 
 export const saysAbsent = (clause: string): boolean => new RegExp(` ${ABSENT}`).test(padded(clause));
+
+/** «Полипа нет» without its «нет». */
+export const withoutAbsent = (clause: string): string =>
+  padded(clause)
+    .replace(new RegExp(` ${ABSENT}`, 'g'), '')
+    .trim();
 
 /** Whether a keyword stands in a lower-case text at least once without being denied. */
 export function affirms(text: string, keyword: string): boolean {

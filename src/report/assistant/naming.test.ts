@@ -4,7 +4,8 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { expect, test } from 'vitest';
 import type { KbRegion } from '../../base/records/knowledgeBase.ts';
-import { findPathology } from './naming.ts';
+import { kwParse } from './kwParse.ts';
+import { deniesFinding, findPathology } from './naming.ts';
 
 const PHRASES: Record<string, Record<string, string[]>> = {
   abdomen: {
@@ -480,4 +481,23 @@ test.each(Object.entries(PHRASES))('phrases of %s', (name, byPathology) => {
   const region = regionOfFile(name);
   const expected = Object.entries(byPathology).flatMap(([id, phrases]) => phrases.map((phrase) => [phrase, id]));
   expect(expected.map(([phrase]) => [phrase, findPathology(region, phrase!) ?? ''])).toEqual(expected);
+});
+
+test.each([
+  ['полипа нет', true],
+  ['признаков полипа в жёлчном пузыре не получено', true],
+  ['полип не визуализируется', true],
+  ['других полипов нет', false],
+  ['жёлчный пузырь отсутствует', false],
+  ['полип не накапливает контраст', false],
+])('«%s» denies the polyp: %s', (phrase, denies) => {
+  const polyp = regionOfFile('abdomen').pathologies.find(({ name }) => name === 'Полип жёлчного пузыря')!;
+  expect(deniesFinding(polyp, {}, phrase, polyp.section)).toBe(denies);
+});
+
+test('a denial of another place leaves the finding', () => {
+  const cyst = regionOfFile('abdomen').pathologies.find(({ name }) => name === 'Киста почки')!;
+  const sel = kwParse(cyst, 'киста правой почки').set;
+  const denied = ['кисты нет', 'в правой почке кист нет', 'в левой почке кист нет'];
+  expect(denied.map((phrase) => deniesFinding(cyst, sel, phrase, cyst.section))).toEqual([true, true, false]);
 });

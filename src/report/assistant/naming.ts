@@ -7,8 +7,10 @@ import { sectionIndex, sectionNamed } from '../editor/phrases.ts';
 import { D_GLUE } from '../language/forms.ts';
 import { isFormOf } from '../language/nearWords.ts';
 import { normalize } from '../language/numbers.ts';
+import { isStructure } from '../placing/learned.ts';
 import { saysNormal } from '../placing/normal.ts';
-import { affirmedWords, hasDenial, wordsOf } from './denial.ts';
+import type { AssistChoices } from './choices.ts';
+import { affirmedWords, hasDenial, saysAbsent, withoutAbsent, wordsOf } from './denial.ts';
 import { kwParse } from './kwParse.ts';
 import { PLACEHOLDER } from './notation.ts';
 import { onlySize } from './phraseSizes.ts';
@@ -98,6 +100,29 @@ export function namesSaid({ say }: KbPathology, phrase: string, title = ''): str
       words.every((word) => isSaid(word) || isInTitle(word)) && words.some((word) => isSaid(word) && !isInTitle(word))
     );
   });
+}
+
+/** They only lead to what is denied. */
+const LEADS_TO_DENIED = /^(?:признак|никак)/;
+
+/**
+ * «Полипа нет» and «кисты в S7 нет», where that is what `sel` says of the place. «Других кист нет» and «отёка вокруг кисты нет»
+ * don't deny the finding. The section's title may name the structure.
+ */
+export function deniesFinding(pathology: KbPathology, sel: AssistChoices['sel'], text: string, title: string): boolean {
+  const phrase = normalize(text);
+  if (!saysAbsent(phrase)) return false;
+  const denied = withoutAbsent(phrase);
+  const places = chosenSigns(pathology, denied).filter(({ place }) => place);
+  const placeWords = places.flatMap(({ option }) => [option.c, option.t ?? '', ...(option.kw ?? [])]);
+  const words = wordsOf(denied).filter((word) => !IDLE.test(word) && !LEADS_TO_DENIED.test(word));
+  const isNamedBy = (name: string) =>
+    words.every(among([name, title, ...placeWords].flatMap(wordsOf))) &&
+    wordsOf(name).every(among([...words, ...wordsOf(title)])) &&
+    words.some((word) => !isStructure(word) && among(wordsOf(name))(word));
+  return (
+    places.every(({ id, options, option }) => options[Number(sel[id])] === option) && pathology.say.some(isNamedBy)
+  );
 }
 
 interface Setting {

@@ -6,13 +6,21 @@ import { finishSentence } from '../language/finishSentence.ts';
 import { isFormOf } from '../language/nearWords.ts';
 import { normalize } from '../language/numbers.ts';
 import { wordedLike } from '../language/wordedLike.ts';
+import { isFinding } from '../placing/learned.ts';
 import type { AssistChoices, SaidPhrase } from './choices.ts';
 import { compose, confirmedText, fmt, readyText, type Sentence, withUnit } from './compose.ts';
 import { givenSizes, SIZE } from './conditions.ts';
 import { wordsOf } from './denial.ts';
+import { kwParse } from './kwParse.ts';
 
-const named = (pathology: KbPathology, phrase: string): boolean =>
-  wordsOf(normalize(phrase)).some((word) => pathology.say.flatMap(wordsOf).some((other) => isFormOf(word, other)));
+/** «Седьмой сегмент» holds a word of «киста сегмента», but doesn't name a cyst. */
+function named({ say }: KbPathology, phrase: string): boolean {
+  const words = wordsOf(normalize(phrase));
+  const isSaid = (part: string) => words.some((word) => isFormOf(word, part));
+  return say
+    .map(wordsOf)
+    .some((name) => (name.some(isFinding) ? name.filter(isFinding).some(isSaid) : name.every(isSaid)));
+}
 
 /** What was chosen for sentences that still wait for something else. */
 function heldBack(pathology: KbPathology, choices: AssistChoices): Set<string> {
@@ -70,9 +78,13 @@ function quoted(pathology: KbPathology, choices: AssistChoices): Quoted | null {
   return { isNamed, phrases, held };
 }
 
-/** «Гонартроз 3 степени» leaves nothing to say in «Изменения соответствуют 3 степени». */
+/** «Гонартроз 3 степени» leaves nothing to say in «Изменения соответствуют 3 степени», and so do words without an option. */
 export function composeBeside(pathology: KbPathology, choices: AssistChoices): Sentence[] {
-  const told = new Set(quoted(pathology, choices)?.phrases.flatMap(idsOf));
+  const own = choices.free.filter(({ ok }) => ok).map(({ t }) => kwParse(pathology, t).set);
+  const told = new Set([
+    ...(quoted(pathology, choices)?.phrases.flatMap(idsOf) ?? []),
+    ...own.filter((set) => holds(choices, set)).flatMap((set) => Object.keys(set)),
+  ]);
   return compose(pathology, choices).filter(({ state, parts }) => {
     const ids = parts.flatMap(({ id }) => id ?? []);
     return state !== 'ok' || !ids.length || !ids.every((id) => told.has(id));

@@ -7,7 +7,7 @@ import type { Correction } from '../../base/records/drafts.ts';
 import { WORD_START } from '../../base/wordEdges.ts';
 import { inOneGo, type Steps } from '../../base/yielding.ts';
 import { NUMBERED } from '../language/belonging.ts';
-import { PLAIN_FIX, TURNS_BACK } from '../language/corrections.ts';
+import { PLAIN_FIX, TURNS_BACK, takesBack } from '../language/corrections.ts';
 import { dPlain } from '../language/forms.ts';
 import { numbersOf } from '../language/numbers.ts';
 import { withHyphens } from '../language/spelling.ts';
@@ -72,8 +72,9 @@ function corrected(
 
   const isSurely = PLAIN_FIX.test(turn);
   const repair = repairOf(remarks, said, isSurely) ?? (least ? undefined : restated(remarks.at(-1)!, said, isSurely));
-  // «Жидкости в суставе · нет»
-  const isCutOff = /^\s*нет(?![а-яё])/i.test(after.slice(repair?.end));
+  // «Жидкости в суставе · нет», but not «нет, в левой · нет, 6 мм»
+  const [next = ''] = after.slice(repair?.end).trimStart().split('\n');
+  const isCutOff = /^нет(?![а-яё])/i.test(next) && !takesBack(next);
   if (!repair || isCutOff || repair.end < least || !isNamed(repair.pairs[0]!.was)) return undefined;
   const { pairs, end } = repair;
   const [from, to] = [pairs[0]!.was.start, pairs.at(-1)!.was.end];

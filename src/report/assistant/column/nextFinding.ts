@@ -62,6 +62,12 @@ function isNextOfKind({ region, pathology, choices }: Finding, phrase: string): 
   return liesApart(pathology, choices, set) ? saysMore : isMeasuredAgain && isNamed(pathology, phrase);
 }
 
+/** «В S7 12 мм с перегородкой» beside a cyst in S4 is of another cyst. */
+export const isUnnamedNext = (finding: Finding, phrase: string): boolean =>
+  isNextOfKind(finding, phrase) &&
+  !isNamed(finding.pathology, phrase) &&
+  !wordsOf(phrase).some((word) => isThing(word) && !isAdjective(word) && !/^с(?:права|лева)$/.test(word));
+
 /** «Там узлы» tells more of the open finding. */
 const POINTS_BACK = /^(?:там|тут|здесь|внутри|рядом|в н[её]м|в ней|в них)(?![а-яё])/i;
 
@@ -173,7 +179,7 @@ export const namesPlace = (phrase: string): boolean =>
  * What was said last beside the open finding, which stays open: its conclusion may still be asked for. «Контуры ровные» goes on
  * with «почки не увеличены», and «20 мм» with «метастаз в S6».
  */
-let aside: { of?: number; at: number; says: 'normal' | 'finding' | 'place' } | undefined;
+let aside: { of?: number; at: number; says: 'normal' | 'finding' | 'place' | 'next' } | undefined;
 
 /** «Кисты Бейкера нет» */
 export const isNormal = (phrase: string): boolean =>
@@ -197,6 +203,7 @@ export function goesOnAside(finding: Finding, phrase: string): boolean {
   if (!aside || aside.of !== draft.at) return false;
   // A conclusion speaks of all findings again.
   if (shownReport()!.sections[aside.at]?.k) return true;
+  if (aside.says === 'next' && isUnnamedNext(finding, phrase)) return false;
   if (aside.says === 'place') {
     aside.says = isNormal(phrase) ? 'normal' : 'finding';
     return true;
@@ -218,7 +225,8 @@ export const opensNext = ({ region, pathology }: Finding, phrase: string): boole
 export function isAside(finding: Finding, phrase: string): boolean {
   const isNext = isNextOfKind(finding, phrase) && opensNext(finding, phrase);
   if (!isNormal(phrase) && (isNext || openedBy(finding.region, phrase) !== null)) return false;
-  const says = isNormal(phrase) ? 'normal' : namesPlace(phrase) ? 'place' : 'finding';
+  const other = isUnnamedNext(finding, phrase) ? 'next' : 'finding';
+  const says = isNormal(phrase) ? 'normal' : namesPlace(phrase) ? 'place' : other;
   aside = { of: finding.draft.at, at: sectionOf(phrase, sectionFor(namesOf(finding))), says };
   return true;
 }

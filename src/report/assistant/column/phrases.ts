@@ -6,6 +6,7 @@ import { T } from '../../../i18n/language.ts';
 import { asOneStep } from '../../document/changes.ts';
 import { endRun, intoSections, outOfSections, sectionOf, turnTo } from '../../editor/dictatedSections.ts';
 import type { Measured } from '../../editor/followMeasurements.ts';
+import { logText } from '../../editor/insertText.ts';
 import type { VoiceCommand } from '../../editor/orders.ts';
 import { sectionNamed } from '../../editor/phrases.ts';
 import { sectionFor, setActive } from '../../editor/sections.ts';
@@ -13,6 +14,7 @@ import { activeSection, panel, shownReport } from '../../editor/state.ts';
 import { tell, ui } from '../../elements/elements.ts';
 import { correctedWords } from '../../language/corrections.ts';
 import { finishSentence } from '../../language/finishSentence.ts';
+import { asPhrase, asSentence } from '../../language/forms.ts';
 import { normalize } from '../../language/numbers.ts';
 import { withCorrectionsApplied } from '../../placing/appliedCorrections.ts';
 import { isFinding, isStructure } from '../../placing/learned.ts';
@@ -20,7 +22,7 @@ import { wordsOf } from '../../placing/words.ts';
 import { chosenOptions, replay } from '../choices.ts';
 import { fmt, withUnit } from '../compose.ts';
 import { kwParse } from '../kwParse.ts';
-import { findPathology, lostWords } from '../naming.ts';
+import { deniesFinding, findPathology, lostWords, namesSaid } from '../naming.ts';
 import { onlySize } from '../phraseSizes.ts';
 import {
   addAction,
@@ -47,6 +49,7 @@ import {
   isNamed,
   isNormal,
   isShort,
+  isUnnamedNext,
   namesPlace,
   onlyPlaces,
   openedBy,
@@ -258,6 +261,59 @@ function repeats({ region, pathology, choices }: Finding, phrase: string): boole
   );
 }
 
+/** «Полипа нет», perhaps with more behind it, takes back what was told of a polyp. */
+function denies({ pathology, choices }: Finding, phrase: string): boolean {
+  const [first = ''] = phrase.split(/[,;.]\s/);
+  return deniesFinding(pathology, choices.sel, first, shownReport()!.sections[panel.active]?.t ?? '');
+}
+
+/** «Нет, не киста, а гемангиома»: what was told is told again in the right words. */
+function tellAnew({ draft }: Finding, lines: readonly string[]): void {
+  setLive(null, 'restarted');
+  for (const line of lines) if (!takePhrase(line) && !maybeOpen(line)) intoSections(line);
+  for (const entry of draft.entries)
+    if (entry.k === 'meas') addAction({ k: 'meas', vals: entry.vals, ref: entry.ref }, entry.got);
+}
+
+/** «Киста правого яичника» · «нет, левого»: the right words stand where the wrong ones did. */
+function correctsEarlier(finding: Finding, phrase: string): boolean {
+  const { region, pathology, draft } = finding;
+  const said = draft.entries.filter((entry) => entry.k === 'say');
+  const { text, fixed } = withCorrectionsApplied([...said.map((entry) => entry.text), phrase].join('\n'));
+  const lines = text.split('\n');
+  if (!fixed.length || lines.length !== said.length) return false;
+  const opens = (line: string) => isNamed(pathology, line) && (openedBy(region, line) ?? pathology.id) === pathology.id;
+  if (said.some((entry, i) => opens(entry.text) && !opens(lines[i]!))) tellAnew(finding, lines);
+  else {
+    const entries = draft.entries.map((entry) => {
+      const line = entry.k === 'say' && lines[said.indexOf(entry)]!;
+      if (!line || line === entry.text) return entry;
+      const { set, size, sizeAt, free } = isNamed(pathology, line)
+        ? readOpening(pathology, line)
+        : readHere(finding, line, false);
+      const reading = { set: { ...entry.set, ...set }, size, sizeAt, free: free.map(finishSentence) };
+      return { ...entry, ...reading, text: line, got: optionsAndSizes(pathology, reading).join('; ') };
+    });
+    setLive({ ...draft, entries }, 'edited');
+  }
+  tell('Учтены ваши поправки:', fixed.map(({ was, now }) => `«${was}» → «${now}»`).join(', '));
+  return true;
+}
+
+/** The card has no words for all of it, and without its name nobody would know what it is. */
+function writeNamed({ pathology, draft }: Finding, phrase: string): true {
+  const [first] = draft.entries;
+  const name = (first?.k === 'say' && namesSaid(pathology, normalize(first.text))[0]) || pathology.say[0]!;
+  const text = `${name} ${phrase}`;
+  intoSections(text);
+  logText(text, asSentence(text));
+  return true;
+}
+
+/** The doctor repeats what opened the card, not having seen that it was heard. */
+const isHeardAgain = ({ pathology, draft: { entries } }: Finding, phrase: string): boolean =>
+  isNamed(pathology, phrase) && entries.some((entry) => entry.k === 'say' && asPhrase(entry.text) === asPhrase(phrase));
+
 function takePhrase(phrase: string): boolean {
   const finding = current();
   if (!finding) return false;
@@ -278,11 +334,23 @@ function takePhrase(phrase: string): boolean {
   }
   const isRequest = commandsIn(phrase).length > 0;
   if (!isRequest && (goesOnAside(finding, phrase) || takePlaceBack(finding, phrase))) return false;
+  if (denies(finding, phrase)) {
+    // «Нет разрыва» is said of the same meniscus.
+    const section = sectionFor(namesOf(finding));
+    turnTo(section, sections[section]!.t);
+    drop();
+    return false;
+  }
+  if (isHeardAgain(finding, phrase)) {
+    tell('Эти слова уже есть в разделе');
+    return true;
+  }
   if (!isRequest && speaksOfAnother(finding, phrase)) {
-    if (isAside(finding, phrase)) return false;
+    if (isAside(finding, phrase)) return isUnnamedNext(finding, phrase) && writeNamed(finding, phrase);
     if (settle(true)) return opensNext(finding, phrase) && openWith(finding.pathology.id, phrase);
   }
   if (!isRequest) endAside();
+  if (correctsEarlier(finding, phrase)) return true;
   const said = withCorrectionsApplied(phrase).text;
   const meant = correctedWords(said);
   const entry = takeReading(meant, readHere(finding, meant, meant !== said));
@@ -327,7 +395,8 @@ function openWith(id: string, phrase: string): boolean {
   return true;
 }
 
-export function maybeOpen(phrase: string): boolean {
+export function maybeOpen(said: string): boolean {
+  const phrase = withCorrectionsApplied(said).text;
   const { region } = assistant;
   // «Заключение киста печени» concludes, and «рекомендации УЗИ кисты» advises.
   const isDescription =
