@@ -82,6 +82,10 @@ test.each<[string, (window: FakeWindow) => void, boolean | string]>([
   expect(platform.windows().map(({ role }) => role)).toEqual(['database']);
 });
 
+test('a page that the program refuses to print fails, unlike one that the doctor cancels', async () => {
+  await expect(openProgramRig().api.print(null as unknown as string)).rejects.toThrow('too long');
+});
+
 test('the program starts again in another language only', async () => {
   const { api, platform, program } = openProgramRig();
   const refresh = vi.spyOn(program.gate, 'refresh').mockResolvedValue();

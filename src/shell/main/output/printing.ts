@@ -11,7 +11,7 @@ export function registerPrinting(program: Program): void {
   const { platform, bridge } = program;
 
   bridge.handle('print', async (_source, html) => {
-    if (typeof html !== 'string' || html.length > MOST_CHARACTERS) return false;
+    if (typeof html !== 'string' || html.length > MOST_CHARACTERS) throw new Error('the page is too long to print');
     let window: ProgramWindow | null = null;
     try {
       window = await openPage(program, html);
