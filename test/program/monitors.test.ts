@@ -197,6 +197,17 @@ test('the second monitor turns to the patient of the first one, in its own grid'
   await expect.poll(() => reads(second)).toBe('1x2,1.1 A,1.1 B');
 });
 
+test('names that are hidden stay hidden on the second monitor and in the window of a program', async () => {
+  vi.stubEnv('QUILLORA_BROWSER_FLAGS', '--screen-info={1400x900}{1400x900}');
+  const first = await startViewer({ patient: { name: 'Anna' }, series: [{ slices: 8, thickness: 3, rows: 16 }] });
+  await first.page.click('.name-eye');
+  const second = await openSecond(first);
+  await first.run(({ commandOf }) => commandOf('orthoWin')!.run());
+  const program = await vi.waitUntil(() => [...first.program.windows.viewers][2]);
+  for (const { page } of [second, await viewerPage(first.program, program)])
+    await expect.poll(() => page.title()).toContain('********');
+});
+
 test('linked windows on both monitors stay at one level: compared studies, and a patient left unlinked', async () => {
   vi.stubEnv('QUILLORA_BROWSER_FLAGS', '--screen-info={1400x900}{1400x900}');
   const study = (uid: string, id: string, date: string, thickness: number, z: number): StudyDescription => ({

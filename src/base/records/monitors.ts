@@ -75,4 +75,5 @@ export interface MonitorRequest {
   study: string;
   series: string;
   links: LinkKind[];
+  hideName: boolean;
 }

@@ -32,6 +32,8 @@ export interface ViewerOpenOptions {
   mode?: ProgramMode;
   liverManual?: boolean;
   sourceSlice?: number;
+  /** The window that asks hides the patients' names, so the new one does too. */
+  hideName?: boolean;
   adcStart?: 'calculate' | 'scanner' | 'hist';
   run?: 'ct-lungs' | 'ct-dose';
   /** Set by the main process alone: the second window of a monitor pair. */

@@ -2,6 +2,7 @@
 import type { ProgramMode, ViewerOpenOptions } from '../../base/records/opening.ts';
 import type { SeriesRecord, StudyRecord } from '../../base/records/series.ts';
 import { showStatus } from '../../kit/status/status.ts';
+import { app } from '../display/app.ts';
 import { studyOf } from '../display/openStudies.ts';
 import type { ProgramOptions } from './programEntry.ts';
 import { programOf } from './programs.ts';
@@ -9,9 +10,10 @@ import { programOf } from './programs.ts';
 /** Answers whether the request was accepted; if not, the status line says why. */
 export async function openStudyWindow(study: StudyRecord, options: ViewerOpenOptions): Promise<boolean> {
   const paths = new Set(study.series.flatMap(({ images }) => images.map(({ filePath }) => filePath)));
+  const { hideName } = app;
+  const order = { ...options, focusStudy: study.uid, newWindow: true, hideName };
   try {
-    if (await api.viewer.open([...paths].filter(Boolean), { ...options, focusStudy: study.uid, newWindow: true }))
-      return true;
+    if (await api.viewer.open([...paths].filter(Boolean), order)) return true;
     showStatus('Файлы исследования не найдены');
   } catch (error) {
     console.error(error);

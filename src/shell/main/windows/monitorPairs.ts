@@ -63,11 +63,12 @@ export function createMonitorPairs(program: Program): MonitorPairs {
   }
 
   /** What the second window is to show; no paths when the first one shows nobody. */
-  function readOrder({ files, study, series }: MonitorOrder) {
+  function readOrder({ files, study, series, hideName }: MonitorOrder) {
     const text = (value: unknown) => (typeof value === 'string' ? value : undefined);
+    const options = { monitorView: true, focusStudy: text(study), seriesUid: text(series) };
     return {
       paths: Array.isArray(files) ? files.filter((path) => program.files.has(path)) : [],
-      options: { monitorView: true, focusStudy: text(study), seriesUid: text(series) },
+      options: { ...options, hideName: hideName ? true : undefined },
     };
   }
 

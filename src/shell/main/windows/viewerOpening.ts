@@ -88,6 +88,7 @@ export function readOptions(asked: unknown): ViewerOpenOptions {
     newWindow: fields.newWindow ? true : undefined,
     from: origin(fields.from),
     compare: text(fields.compare),
+    hideName: fields.hideName ? true : undefined,
     mode,
     run: oneOf(['ct-lungs', 'ct-dose'], fields.run),
   };

@@ -73,6 +73,7 @@ async function openOrdered(paths: string[], options: ViewerOpenOptions): Promise
     await loadPaths(paths, { appendStudy: options.derivedStudy, derived: true });
     return;
   }
+  if (options.hideName) app.hideName = true;
   if (options.monitorView) {
     await showAsSecond(paths, options);
     return;

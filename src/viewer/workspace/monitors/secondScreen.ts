@@ -43,7 +43,8 @@ export function requestForSecond(): MonitorRequest | undefined {
   given = { beside: reading ? keyOfStudy(reading) : '', study: study ? keyOfStudy(study) : '' };
   if (!series || !study) return undefined;
   const paths = study.series.flatMap(({ images }) => images.flatMap(({ filePath }) => filePath || []));
-  return { files: [...new Set(paths)], study: study.uid, series: series.uid, links: linkedKinds() };
+  const { hideName } = app;
+  return { files: [...new Set(paths)], study: study.uid, series: series.uid, links: linkedKinds(), hideName };
 }
 
 const openStudy = (key: string) => app.studies.find((study) => keyOfStudy(study) === key);
