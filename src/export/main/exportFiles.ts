@@ -2,6 +2,7 @@
 import { closeSync, fstatSync, mkdirSync, openSync, readSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import type { DataSet } from 'dicom-parser';
+import { memoizeByText } from '../../base/memoizeByText.ts';
 import type {
   DicomExportOptions,
   DicomExportResult,
@@ -65,15 +66,18 @@ export async function readHeader(bytes: Uint8Array): Promise<DataSet> {
 type Convert = (bytes: Uint8Array, path: string) => Uint8Array[];
 
 /** The studies of an export of several, by their files. */
-const byFile = ({ studies = [] }: DicomExportOptions): Map<string, ExportedStudy> =>
+export const byFile = ({ studies = [] }: DicomExportOptions): Map<string, ExportedStudy> =>
   new Map(studies.flatMap((study) => study.files.map((file) => [file, study])));
 
 /** What makes the bytes that are written, for all files of one export. */
 export function converter({ anonymize: wanted, ...options }: DicomExportOptions): Convert {
-  const mapper = session();
   const studies = byFile({ anonymize: wanted, ...options });
-  return (bytes, path) =>
-    wanted ? anonymize(bytes, { ...options, id: studies.get(path)?.id ?? options.id }, mapper) : [bytes];
+  // Two people's files may bear the same UIDs.
+  const mapperOf = memoizeByText(() => session());
+  return (bytes, path) => {
+    const id = studies.get(path)?.id ?? options.id;
+    return wanted ? anonymize(bytes, { ...options, id }, mapperOf(id)) : [bytes];
+  };
 }
 
 function withFile<T>(file: string, flags: string, work: (descriptor: number) => T): T {

@@ -174,6 +174,26 @@ test('a medium has a directory that leads to every file, and a disc image with t
   expect(await api.exp.burn(anonymous.token)).toEqual({ ok: false });
 });
 
+test('namesakes whose files bear the same UIDs stay apart on a medium, also under new UIDs', async () => {
+  const { api, study, target } = setUp();
+  const studies = [];
+  for (const birth of ['19600101', '19900101']) {
+    const files = await study({ uid: '1.2', patient: { id: '', birth }, series: [{ slices: 1 }] });
+    studies.push({ files, folder: birth, id: birth });
+  }
+  const files = studies.flatMap((one) => one.files);
+  for (const anonymize of [false, true]) {
+    const { token, path } = await target('folder', 'disc');
+    const { manifest } = (await api.exp.media(token, files, { ...AS_THEY_ARE, anonymize, studies }))!;
+    expect(manifest.studies.map(({ series }) => series[0]!.images)).toEqual(files.map((src) => [{ src }]));
+    expect((await walkDirectory(path)).filter((line) => line.startsWith('PATIENT'))).toHaveLength(2);
+    const uids = ['ST000001', 'ST000002'].map(async (folder) =>
+      text(await openDataSet(readFileSync(join(path, 'DICOM', folder, 'SE000001/IM000001'))), 'x0020000d'),
+    );
+    expect(new Set(await Promise.all(uids)).size).toBe(anonymize ? 2 : 1);
+  }
+});
+
 test('without a tool for disc images the doctor is told what to install', async () => {
   const { api, out, target } = setUp();
   const { token, path } = await target('folder', 'disc');

@@ -33,6 +33,14 @@ test.each<[string, StudyDescription['patient'], StudyDescription['patient'], num
   expect(new Set(app.patients.map(({ key }) => key)).size).toBe(patients);
 });
 
+test('a study without a date of birth makes no one person of two namesakes', async () => {
+  await open(...['19700101', '', '19900101'].map((birth, i) => study(`${i}`, { name: 'Иванов', id: '', birth })));
+  expect(app.patients.map(({ studies }) => studies.map(({ birth }) => birth))).toEqual([
+    ['19700101', ''],
+    ['19900101'],
+  ]);
+});
+
 test('files without a study UID stay with their patient', async () => {
   const nameless = { tags: { StudyInstanceUID: undefined } };
   await open(study('1', { name: 'A', id: '1' }, nameless));

@@ -69,7 +69,7 @@ export function regroup(): void {
 function gatherPatients(): PatientRecord[] {
   const patients: PatientRecord[] = [];
   for (const study of app.studies) {
-    const known = patients.find(({ studies }) => studies.some((other) => surelySamePatient(other, study)));
+    const known = patients.find(({ studies }) => studies.every((other) => surelySamePatient(other, study)));
     if (known) {
       known.studies.push(study);
       continue;

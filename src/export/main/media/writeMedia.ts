@@ -12,7 +12,7 @@ import {
   seriesRecord,
   studyRecord,
 } from '../../../dicom/main/writing/dicomdir.ts';
-import { converter, eachFile, fileReader, type Report, readHeader, type WriteFile } from '../exportFiles.ts';
+import { byFile, converter, eachFile, fileReader, type Report, readHeader, type WriteFile } from '../exportFiles.ts';
 
 interface Series {
   folder: string;
@@ -44,16 +44,20 @@ export async function writeMedia(
 ): Promise<MediaResult> {
   const convert = converter(options);
   const read = fileReader();
+  const ordered = byFile(options);
   const studies = new Map<string, Study>();
   const result = await eachFile(list, report, async (src) => {
     const bytes = Buffer.concat(convert(read(src), src));
     const set = await readHeader(bytes);
     const [studyUid, seriesUid] = [text(set, 'x0020000d'), text(set, 'x0020000e')];
-    const study = studies.get(studyUid) ?? newStudy(set, studies.size + 1);
+    // Another person's study may bear the same UID, and that person the same name.
+    const person = ordered.get(src)?.id ?? '';
+    const key = `${studyUid} ${person}`;
+    const study = studies.get(key) ?? newStudy(set, studies.size + 1, person);
     const series = study.series.get(seriesUid) ?? newSeries(set, study.series.size + 1);
     const path = ['DICOM', study.folder, series.folder, numbered('IM', series.files.length + 1)];
     await write(path.join('/'), [bytes]);
-    studies.set(studyUid, study);
+    studies.set(key, study);
     study.series.set(seriesUid, series);
     const isPicture = pictureSize(set) !== undefined;
     series.files.push({ src, instance: integer(set, 'x00200013') ?? 0, isPicture, record: fileRecord(set, path) });
@@ -62,11 +66,11 @@ export async function writeMedia(
   return { ...result, manifest: { studies: [...studies.values()].map(manifestOf) } };
 }
 
-function newStudy(set: DataSet, place: number): Study {
+function newStudy(set: DataSet, place: number, person: string): Study {
   const [patient, patientId] = [patientNameOf(set), dicomText(set, 'x00100020')];
   return {
     folder: numbered('ST', place),
-    patientKey: `${patientId}\n${patient}`,
+    patientKey: [person, patientId, patient].join('\n'),
     patient: patientRecord(set),
     record: studyRecord(set),
     facts: {
