@@ -3275,6 +3275,7 @@ export const en = dictionary([
   ["Срез не учтён: он снят под другим углом (серия {0}).", "A slice is not counted: it was taken at another angle (series {0})."],
   ["Срез недоступен", "Slice not available"],
   ["Срез с измерением", "Slice with a measurement"],
+  ["Срез сейчас не виден: закройте 3D, чтобы отметить его", "The slice is not in view now: close 3D to mark it"],
   ["Срезов в серии", "Slices in the series"],
   ["Срезов: {0} из {1}, остальные сняты не во всех фазах", "Slices: {0} of {1}, the others were not acquired in every phase"],
   ["Срезы", "Slices"],

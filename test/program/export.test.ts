@@ -301,6 +301,21 @@ test('a key image leaves as it was marked, with the marks that it has now', asyn
   expect(picturesOf(await printedBy(viewer, 'printKeys'))[0]).not.toEqual(picture);
 });
 
+test('a 3D view is printed as it is seen, and the slice that it hides is not marked', async () => {
+  const viewer = await startViewer({
+    patient,
+    series: [{ modality: 'CT', description: 'CT', slices: 12, rows: 32, thickness: 3, phantom }],
+  });
+  await viewer.run(({ commandOf }) => {
+    commandOf('notes')!.run();
+    commandOf('vr3d')!.run();
+  });
+  await viewer.until(({ View3d }) => View3d.picture()?.width);
+  await viewer.page.click('#key-add');
+  await viewer.shows('#status', 'Срез сейчас не виден');
+  expect(await printedBy(viewer, 'print')).toContain('<figcaption>CT · 3D</figcaption>');
+});
+
 test('what a scanner drew over an image is only on the screen and on prints under the name', async () => {
   const viewer = await startViewer({ patient, series: [{ slices: 1, phantom, tags: overlay }] });
   const { page, program } = viewer;

@@ -10,6 +10,7 @@ import { noteOf } from '../../viewer/notes/studyNotes.ts';
 import { pictureAddress } from '../pictures/encode.ts';
 import { type RenderOptions, renderSlice } from '../pictures/renderSlice.ts';
 import { type ExportSnapshot, snapshot } from '../pictures/snapshot.ts';
+import { picture3d } from './copyPictures.ts';
 import { keyImagesOf, keyPictures } from './keyPictures.ts';
 import { patientMask } from './patientMask.ts';
 import { type PrintedPage, printPage } from './printPage.ts';
@@ -21,16 +22,22 @@ type Pictures = PrintedPage['pictures'];
 /** A second print would visit key images with the same viewport, and a held key would stack dialogs. */
 let printing = false;
 
-function printed(picture: HTMLCanvasElement, { series, index, stack, tags }: ExportSnapshot): Pictures[number] {
+function printed(
+  picture: HTMLCanvasElement,
+  { series, index, stack, tags }: ExportSnapshot,
+  is3d = false,
+): Pictures[number] {
   const name = series.desc || `№${series.number || '?'}`;
-  const caption = [name, T(`срез ${index + 1} из ${stack.count}`), ...tags].join(' · ');
+  const shown = is3d ? ['3D'] : [T(`срез ${index + 1} из ${stack.count}`), ...tags];
+  const caption = [name, ...shown].join(' · ');
   return { address: pictureAddress(picture, 'jpeg'), caption };
 }
 
 async function shownPicture(viewport: Viewport, options: RenderOptions): Promise<Pictures> {
   const source = snapshot(viewport, viewport.index);
-  const picture = await renderSlice(source, source.index, options);
-  return picture ? [printed(picture, source)] : [];
+  const in3d = picture3d(viewport);
+  const picture = in3d ?? (await renderSlice(source, source.index, options));
+  return picture ? [printed(picture, source, !!in3d)] : [];
 }
 
 async function allKeyPictures(keys: readonly KeyImage[], options: RenderOptions): Promise<Pictures> {

@@ -77,6 +77,10 @@ export function toggleKeyImage(viewport: Viewport | null = app.active): boolean 
     showStatus(T('Ключевые изображения недоступны: в файлах нет UID исследования'));
     return false;
   }
+  if (!viewport.size[0]) {
+    showStatus(T('Срез сейчас не виден: закройте 3D, чтобы отметить его'));
+    return false;
+  }
   const notes = notesFor(study.uid);
   const others = notes.keys.filter(({ id }) => id !== idOf(viewport));
   if (others.length < notes.keys.length) {
