@@ -40,7 +40,7 @@ export function leavingNotes(): string[] {
   const isAwaited = shownReport()?.sections.some(({ k }) => k === 'concl');
   if (isAwaited && desc.length && !concl) notes.push('Заключение не продиктовано: допишите его сами.');
   // Something that was found may make them untrue.
-  const doubtful = ready.flatMap((sentence) => (sentence.isDoubtful ? leavingText(sentence).trim() : []));
+  const doubtful = ready.flatMap((sentence) => (sentence.isDoubtful && leavingText(sentence).trim()) || []);
   if (doubtful.length) notes.push(`Проверьте готовый текст: ${quoted(doubtful.join(' '))}`);
   return notes;
 }
