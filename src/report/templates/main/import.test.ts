@@ -2,7 +2,16 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { testFolder } from '../../../../test/programRig.ts';
-import { documentXml, LIVER_TEMPLATE, lines, openWordRig, p, textBox, writeDocx } from '../../../../test/wordFiles.ts';
+import {
+  documentXml,
+  LIVER_TEMPLATE,
+  lines,
+  openWordRig,
+  p,
+  table,
+  textBox,
+  writeDocx,
+} from '../../../../test/wordFiles.ts';
 import { encrypted, writeZip } from '../../../../test/zips.ts';
 import { mark } from '../markText.ts';
 import { importTemplates } from './importFiles.ts';
@@ -73,9 +82,16 @@ test('a document without the heading is read by marks, on the conclusion or on i
   expect(brief(paragraphs, { start: 99, concl: -1 })).toBe(undefined);
 });
 
-test('a label may have its text in the same line', () => {
-  const xml = documentXml(lines('Описание: Печень: ровная.', 'Выводы: Норма.', 'Рекомендовано: контроль'));
-  expect(brief(templateParagraphs(xml))).toEqual(['Печень=ровная.', 'Заключение=Норма.', 'Рекомендации=контроль']);
+test('a label may have its text in the same line, and an organ in the next cell of its row', () => {
+  const organs = table(['Орган', 'Описание'], ['Печень', 'Контуры: ровные.'], ['Почки:', 'Не увеличены.']);
+  const xml = documentXml(organs + lines('Выводы: Норма.', 'Рекомендовано: контроль'));
+  expect(brief(templateParagraphs(xml))).toEqual([
+    'Печень=Контуры: ровные.',
+    'Почки=Не увеличены.',
+    'Заключение=Норма.',
+    'Рекомендации=контроль',
+  ]);
+  expect(brief(templateParagraphs(documentXml(lines('Описание: Печень: ровная.'))))).toContain('Печень=ровная.');
 });
 
 test('lists become choices, and a text box does not cut the paragraph that it hangs on', () => {
