@@ -228,6 +228,15 @@ test('a study on its way has a row that counts, goes with its end, and comes aga
   await page.waitForSelector(row('x'));
 });
 
+test('copying that failed ends as a failure', async () => {
+  const page = await open();
+  await send(page, 'db.onProgress', { done: 0, total: 60 });
+  await send(page, 'db.onProgress', { done: 60, total: 60, failed: 60 });
+  expect(
+    await page.$eval('#progress', (pill) => [pill.classList.contains('failed'), (pill as HTMLElement).title]),
+  ).toEqual([true, 'Копирование в базу · не удалось скопировать: 60']);
+});
+
 test.each([
   ['the last study before it', ['new'], ['new', 'old']],
   ['the other one that was picked, whoever it is of', ['other', 'anon1'], ['other', 'anon1']],

@@ -147,6 +147,10 @@ export interface ImportResult {
 export interface ImportProgress {
   done: number;
   total: number;
+  /** At the end: the files that could not be copied. */
+  failed?: number;
+  /** At the end: the doctor stopped it. */
+  stopped?: boolean;
 }
 
 /** A series of a study on disk, for its preview. */

@@ -7,8 +7,10 @@ export function followCopying(): void {
     if (done < total) Progress.set('indexing', 'Поиск исследований на диске', done, total);
     else Progress.finish('indexing', `${total} исследований`);
   });
-  api.db.onProgress(({ done, total }) => {
+  api.db.onProgress(({ done, total, failed, stopped }) => {
     if (done < total) Progress.set('import', 'Копирование в базу', done, total);
+    else if (stopped) Progress.finish('import', 'остановлено');
+    else if (failed) Progress.finish('import', `не удалось скопировать: ${failed}`, true);
     else Progress.finish('import', `${total} файлов`);
   });
 }

@@ -34,7 +34,7 @@ test('copies images, counts everything else, and copies nothing twice', async ()
   expect(progress).toEqual([
     { done: 0, total: 4 },
     { done: 1, total: 4 },
-    { done: 4, total: 4 },
+    { done: 4, total: 4, failed: 0, stopped: false },
   ]);
   const copies = readdirSync(join(base, '1.2'), { recursive: true, withFileTypes: true }).filter((e) => e.isFile());
   expect(copies.map(({ name }) => name).sort()).toEqual([

@@ -38,7 +38,8 @@ export async function importStudies(
   const startedAt = Date.now();
   let told = 0;
   const tell = (done: number) => {
-    if (done > told) progress({ done, total });
+    // The end is told with its outcome.
+    if (done > told && done < total) progress({ done, total });
     told = done;
   };
   for (let at = 0; at < total && !signal?.aborted; at += FILES_AT_ONCE) {
@@ -58,7 +59,7 @@ export async function importStudies(
     for (const { folder } of ended) if (targets.all.has(folder)) await list(folder);
   }
   if (signal?.aborted) counts.copied -= await takeBack(program, targets.all);
-  tell(total);
+  if (total) progress({ done: total, total, failed: counts.failed, stopped: signal?.aborted });
 
   for (const [folder, { isListed, copied }] of targets.all)
     if (!signal?.aborted && (!isListed || copied.length)) await list(folder);
