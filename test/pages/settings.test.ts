@@ -73,7 +73,13 @@ test('choices show what is in force and obey at once; the focus stays with the c
 test('the reset puts the preferences back and keeps the work of the doctor', async () => {
   const kept = { kvt_work_1: '{}', osr_mpr3d_nodes_1: '[]', qz_winter: 'off' };
   const page = await openAt('О программе', {
-    storage: { ...kept, osr_theme: 'light', osr_layouts: '[]', osr_keys: '{"wl":"KeyB"}' },
+    storage: {
+      ...kept,
+      osr_theme: 'light',
+      osr_layouts: '[]',
+      osr_keys: '{"wl":"KeyB"}',
+      osr_wl_ct: '[{"n":1,"name":"Мозг","wc":40,"ww":80}]',
+    },
     answers: { 'settings.zoom': 1 },
   });
   await press(page, 'Сбросить настройки');
@@ -83,6 +89,7 @@ test('the reset puts the preferences back and keeps the work of the doctor', asy
   await page.click('.qz-confirm .primary');
   await page.waitForFunction(() => document.documentElement.dataset.theme === 'dark');
   expect(await page.evaluate(() => Object.keys(localStorage).sort())).toEqual(Object.keys(kept).sort());
+  expect(await page.$('#preset option[value="c:1"]')).toBeNull();
   await press(page, 'Горячие клавиши');
   await page.waitForSelector('[data-a="key:wl"]');
   expect(await keyOf(page, 'wl')).toBe('W');
