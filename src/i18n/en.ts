@@ -3407,6 +3407,7 @@ export const en = dictionary([
   ["Тёмная", "Dark"],
   ["У вас версия {0}, нужна {1} или новее. База, измерения и заметки сохранятся.", "You have version {0}; {1} or newer is needed.\nThe database, measurements and notes are kept."],
   ["У пациента есть другое исследование", "The patient has another study"],
+  ["У цветного снимка нет значений сигнала", "A colour image has no signal values"],
   ["У этого снимка нет своего файла DICOM. Выберите PNG или JPEG, а в DICOM — серию.", "This image has no DICOM file of its own. Choose PNG or JPEG, or the series for DICOM."],
   ["У этой отметки нет числового результата", "This mark has no numeric result"],
   ["У эхо разные шкалы сигнала. Числа в этой серии несопоставимы.", "The echoes have different signal scales. Their values cannot be compared."],

@@ -83,7 +83,7 @@ test('the detached panel follows the viewer, and docks when its window is closed
 });
 
 test('a graph with nothing to show hands over its tool and says what to draw; an old problem leaves with the next command', async () => {
-  const viewer = await startViewer({ series: [{ modality: 'CT', slices: 3 }] });
+  const viewer = await startViewer({ series: [{ modality: 'CT', slices: 3 }, { phantom: [10, 20, 30] }] });
   const { page } = viewer;
   const left = () => viewer.run(({ app }) => app.tools.left);
   const status = () => page.$eval('#status', ({ textContent }) => textContent);
@@ -93,6 +93,8 @@ test('a graph with nothing to show hands over its tool and says what to draw; an
   await page.click('#chart [data-mode="hist"]');
   await viewer.shows('#status', 'Нарисуйте эллипс на снимке');
   expect(await left()).toBe('oval');
+  await viewer.run(({ app, allSeries }) => app.active!.setSeries(allSeries()[1]!));
+  await viewer.shows('#chart', 'У цветного снимка нет значений');
   await page.click('#chart-close');
   await vi.waitFor(async () => expect(await status()).toBe(''));
 

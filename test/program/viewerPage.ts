@@ -62,7 +62,7 @@ export class ViewerPage {
 
   /** Waits until every viewport has drawn its picture. */
   async settled(): Promise<void> {
-    await this.until(({ app }) => !app.viewports.some(({ image }) => image?.supported && !image.pixels));
+    await this.until(({ app }) => !app.viewports.some(({ image }) => image?.supported && !image.pixels && !image.rgb));
     // By itself the toolbar takes its height a moment after the window changed its size, and moves the images.
     await this.run(({ KvtToolbarFit }) => KvtToolbarFit());
     await this.run(() => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))));

@@ -20,6 +20,7 @@ import { chart, MODES } from './state.ts';
 type Answer = ChartResult & { quantitative?: boolean };
 
 const NO_IMAGE = { info: 'Откройте серию в активном окне' };
+const COLOURS = { info: 'У цветного снимка нет значений сигнала' };
 const OWN_GRAPHS = { tic: timeIntensity, profile, hist: histogram, quant: () => NO_IMAGE };
 
 async function compute(viewport: Viewport | null, image: ImageRecord | null, isWanted: () => boolean): Promise<Answer> {
@@ -28,6 +29,7 @@ async function compute(viewport: Viewport | null, image: ImageRecord | null, isW
   if (progress)
     return { info: [el('p', { className: 'quant-message', role: 'status' }, progress)], quantitative: true };
   if (image?.supported && !image.pixels) await ensurePixels(image);
+  if (image?.rgb) return COLOURS;
   if (!isWanted() || !viewport?.series || !image?.pixels) return NO_IMAGE;
   for (const { draws, graph, quantitative } of providers) {
     const result = draws?.(mode, viewport.series) && (await graph?.(viewport, image));
