@@ -50,7 +50,10 @@ function loadSummary(images: readonly ImageRecord[], { unread, damaged, ...rest 
     [app.studies.length > 1 ? app.studies.length : 0, (n) => ` · открыто исследований: ${n}`],
     [enhanced, (n) => ` (${n} многокадровых)`],
     [count(({ imageType }) => imageType.includes('MOSAIC')), (n) => `, ${n} мозаик`],
-    [count((image) => image.frames > 1 && !image.enhanced), (n) => `, ${n} многокадровых: показан только первый кадр`],
+    [
+      count((image) => image.frames > 1 && !image.enhanced && image.supported),
+      (n) => `, ${n} многокадровых: показан только первый кадр`,
+    ],
     // Among MR images only: a CT needs no such word.
     [count(isMr) && count((image) => !!image.modality && !isMr(image)), (n) => `, ${n} не МРТ`],
     [count((image) => !image.supported && !image.damaged), (n) => `, ${n} не удалось декодировать`],
