@@ -1,7 +1,7 @@
 /** A study as the list shows it: the record of the index, and what is read from it often. */
 
 import type { SeriesSummary, StudyListEntry } from '../../base/records/studies.ts';
-import { identitiesOf, personKey } from '../../dicom/recognising/samePatient.ts';
+import { identitiesOf } from '../../dicom/recognising/samePatient.ts';
 import { plainName } from './naming.ts';
 
 export interface ListedStudy extends StudyListEntry {
@@ -28,6 +28,8 @@ export function listedStudy(entry: StudyListEntry): ListedStudy {
   const series = Object.values(entry.series);
   const pictures = series.map(({ count }) => count);
   const pictured = modalitiesIn(series.filter(({ count }) => count));
+  const identities = identitiesOf(entry);
+  const [identity = `st:${entry.studyUid}`] = identities;
   const mods = [...new Set([...pictured, ...modalitiesIn(series)])].join(', ');
   return {
     ...entry,
@@ -36,9 +38,9 @@ export function listedStudy(entry: StudyListEntry): ListedStudy {
     nseries: pictures.filter(Boolean).length,
     count: pictures.reduce((sum, count) => sum + count, 0),
     // Clinics give one ID to several people now and then, and nobody may disappear under another's name.
-    patient: `${personKey(entry) ?? `st:${entry.studyUid}`}|${plainName(entry).toUpperCase()}`,
+    patient: `${identity}|${identity.startsWith('id:') ? plainName(entry).toUpperCase() : entry.birth}`,
     recorded: `${entry.patientId}\n${entry.patientName}`,
-    identities: identitiesOf(entry),
+    identities,
   };
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { likelySamePatient } from './samePatient.ts';
+import { likelySamePatient, personKey } from './samePatient.ts';
 
 const IVANOV = { patientId: '17', patientName: 'IVANOV^IVAN', birth: '19700101' };
 
@@ -16,6 +16,16 @@ test.each([
 ])('with %j instead a study is of the same patient: %j', (fields, same) => {
   expect(likelySamePatient(IVANOV, { ...IVANOV, ...fields })).toBe(same);
 });
+
+test.each([
+  ['ИВАНОВ^ИВАН', '19700101', true],
+  ['PETROV^PETR', '19900101', false],
+])(
+  'a new ID and the paste key take %s, born %s, with the same ID for the same person: %j',
+  (patientName, birth, same) => {
+    expect(personKey({ ...IVANOV, patientName, birth }) === personKey(IVANOV)).toBe(same);
+  },
+);
 
 test('what removing the identity leaves makes nobody one person', () => {
   const nobody = { patientId: 'ANON1', patientName: 'Anonymous', birth: '' };

@@ -20,10 +20,13 @@ export function identitiesOf({ patientId, patientName }: Pick<Person, 'patientId
   return [isReal(patientId) ? `id:${patientId}` : '', isReal(name) ? `nm:${name}` : ''].filter(Boolean);
 }
 
-/** What studies of one person have in common: a real ID, or else a real name and the date of birth. */
+/**
+ * What studies of one person have in common: the date of birth with a real ID, or else with a real name. Two clinics may
+ * give one ID to two people.
+ */
 export function personKey(person: Person): string | null {
   const [first] = identitiesOf(person);
-  return first?.startsWith('nm:') ? `${first}|${person.birth}` : (first ?? null);
+  return first ? `${first}|${person.birth}` : null;
 }
 
 /** Whether the names say nothing against one person. */
