@@ -68,6 +68,13 @@ test('choices show what is in force and obey at once; the focus stays with the c
   await page.waitForSelector('[data-a="ui-zoom=1.1"][aria-pressed="true"]:focus');
   expect(await page.evaluate(() => document.documentElement.dataset.theme)).toBe('light');
   expect(JSON.parse((await stored(page, 'kvt_rpanel'))!)).toEqual({ tab: 'notes', start: 'open' });
+
+  // Another window does this.
+  await page.evaluate(() => {
+    localStorage.setItem('osr_theme', 'system');
+    dispatchEvent(new StorageEvent('storage', { key: 'osr_theme' }));
+  });
+  await page.waitForSelector('[data-a="osr_theme=system"][aria-pressed="true"]');
 });
 
 test('the reset puts the preferences back and keeps the work of the doctor', async () => {

@@ -1,7 +1,7 @@
 import type { AppInfo } from '../../base/records/program.ts';
 import { type Modal, openModal } from '../dialogs/modal.ts';
 import { el } from '../dom.ts';
-import { SECTIONS, type SectionId } from '../preferences/sections.ts';
+import { CHOICES, SECTIONS, type SectionId } from '../preferences/sections.ts';
 import { drawAbout } from './about.ts';
 import { drawSection } from './choices.ts';
 import { drawKeys, forgetWaiting, takeKey } from './keys.ts';
@@ -104,6 +104,10 @@ function takes(event: KeyboardEvent): boolean {
 /** Starts before the window's own keys, so that any press can become an action's new key. */
 export function startSettings(): void {
   api.settings.onOpen(() => void openSettings());
+  // What another window changes is marked here as well.
+  addEventListener('storage', ({ key }) => {
+    if (modal && (key === 'osr_keys' || CHOICES.some((choice) => choice.key === key))) dialog.redraw();
+  });
   addEventListener(
     'keydown',
     (event) => {
