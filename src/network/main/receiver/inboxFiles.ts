@@ -1,7 +1,7 @@
 /** What lies in the inbox: its own list of studies, and their images. */
 
 import { readFile } from 'node:fs/promises';
-import { join, relative, sep } from 'node:path';
+import { basename, join, relative, sep } from 'node:path';
 import * as v from 'valibot';
 import type { InboxEntry } from '../../../base/records/network.ts';
 import { isSavedMaps } from '../../../database/main/files/places.ts';
@@ -24,14 +24,14 @@ const Entry = v.object({
 
 const listFile = (inbox: string) => join(inbox, 'received.json');
 
-/** Newest first. A list that is missing or damaged is empty. */
+/** Newest first. A list that is missing or damaged is empty; one that was moved with its inbox names the folders there. */
 export async function readInboxList(inbox: string): Promise<InboxEntry[]> {
   try {
     const list = v.parse(
       v.array(v.fallback(v.nullable(Entry), null)),
       JSON.parse(await readFile(listFile(inbox), 'utf8')),
     );
-    return list.filter((entry) => entry !== null);
+    return list.flatMap((entry) => (entry ? { ...entry, folder: join(inbox, basename(entry.folder)) } : []));
   } catch {
     return [];
   }

@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs';
+import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { testFolder } from '../../../../test/programRig.ts';
@@ -41,4 +41,20 @@ test.each([
   const settings = open('{"port": 4000}');
   await settings.change((saved) => withGeneral(saved, typed));
   expect(await settings.load()).toMatchObject(config);
+});
+
+test('settings from another computer name the inbox here, unless the doctor chose one', async () => {
+  const home = testFolder();
+  const documents = join(home, 'Documents');
+  const read = (folder: string) => {
+    writeFileSync(join(home, 'dicom-receiver.json'), JSON.stringify({ enabled: true, folder }));
+    return openReceiverSettings({ userData: home, documents }).load();
+  };
+  const inbox = join('Documents', 'Quillora', 'Входящие');
+  expect(await read(join(home, 'old computer', inbox))).toMatchObject({ enabled: true, folder: join(home, inbox) });
+  const chosen = join(home, 'stick', 'Входящие');
+  expect(await read(chosen)).toMatchObject({ folder: chosen });
+  // That of another doctor who works on this computer.
+  mkdirSync(join(home, 'other', 'Documents', 'Quillora'), { recursive: true });
+  expect(await read(join(home, 'other', inbox))).toMatchObject({ folder: join(home, 'other', inbox) });
 });

@@ -1,6 +1,7 @@
 /** The receiver's settings: their file, and what may be typed into them. */
+import { existsSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
-import { isAbsolute, join } from 'node:path';
+import { basename, dirname, isAbsolute, join, relative, sep } from 'node:path';
 import * as v from 'valibot';
 import type { ReceiverConfig, ScannerRoute } from '../../../base/records/network.ts';
 import { dataRoot } from '../../../shell/main/files/dataRoot.ts';
@@ -44,8 +45,12 @@ export function openReceiverSettings(paths: { userData: string; documents: strin
   const inTurn = createQueue();
 
   async function load(): Promise<ReceiverConfig> {
-    const inbox = join(dataRoot(paths.documents), 'Входящие');
-    return v.parse(storedForm(inbox), (await readRecord(file).catch(() => null)) ?? {});
+    const { documents } = paths;
+    const inbox = join(dataRoot(documents), 'Входящие');
+    const config = v.parse(storedForm(inbox), (await readRecord(file).catch(() => null)) ?? {});
+    // The settings may have come from another computer, where the doctor's documents lay elsewhere.
+    const isUsualPlace = config.folder.endsWith(join(sep, basename(documents), relative(documents, inbox)));
+    return isUsualPlace && !existsSync(dirname(config.folder)) ? { ...config, folder: inbox } : config;
   }
 
   return {
