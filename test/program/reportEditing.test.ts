@@ -67,7 +67,7 @@ test('pasted sentences stay apart from those that stand there', async () => {
   await viewer.run(({ Report }) => Report.heard('холедох 9 мм'));
   await page.click('.rep-raw');
   await combination(viewer, 'End');
-  await paste(viewer, 'Печень увеличена.\nВ почке киста');
+  await paste(viewer, 'Печень увеличена.\vВ почке киста');
   await paste(viewer, '5 мм');
   await paste(viewer, ' справа, камень');
   await paste(viewer, 'в мочеточнике слева');

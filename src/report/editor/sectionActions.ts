@@ -103,13 +103,16 @@ function ofThisPatient(piece: Piece): Piece {
   return { ...piece, ref: undefined };
 }
 
+/** Word copies the line breaks within a paragraph as vertical tabs. */
+const lineBreaks = (text: string): string => text.replace(/\r\n?|[\v\u2028]/g, '\n');
+
 /** Text from elsewhere comes as plain text; a piece of a report keeps its numbers, choices and results. */
 function pastedPieces(clipboard: DataTransfer): readonly Piece[] {
   const [, copied = ''] =
     /(?:.*<!--StartFragment-->)?(.*?)(?:<!--EndFragment-->|$)/s.exec(clipboard.getData('text/html')) ?? [];
   return /class="r(?:slot|ch|ep-result)\b/.test(copied)
     ? piecesOf(copied).map(ofThisPatient)
-    : [pastedText(clipboard.getData('text/plain'))];
+    : [pastedText(lineBreaks(clipboard.getData('text/plain')))];
 }
 
 /** What parts pasted words from the word beside them: «холедох 9 мм» and «Печень увеличена» are no «ммПечень». */
