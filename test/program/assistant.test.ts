@@ -135,6 +135,14 @@ test('each place has a finding of its own, and what is said of another organ goe
   expect(report).toMatch(/Сегмент L2-L3: Диск за пределы/);
   expect(report).toContain('Крестцовый отдел: Крестец без особенностей');
   expect(report).toContain('Сегмент L1-L2: Протрузия L1-L2 1 мм.');
+
+  // What is denied leaves the accepted conclusion, too, also when it was told before the open finding.
+  expect(await text(viewer)).toMatch(/Заключение\n.*L5-S1/);
+  await say(viewer, 'протрузии L5-S1 нет');
+  expect(await text(viewer)).toMatch(/L5-S1: Протрузии L5-S1 нет\.[\s\S]*Заключение\n(?!.*L5-S1).*L4-L5/);
+  // A size is of what was told last, where the finding has its own.
+  for (const phrase of ['грыжа L2-L3 6 мм', 'секвестр', '8 мм']) await say(viewer, phrase);
+  expect(await text(viewer)).toContain('Сегмент L2-L3: Грыжа L2-L3 6 мм. Секвестр 8 мм.');
 });
 
 test('a finding without a card leaves the open one for the conclusion, and stands in its own section', async () => {
@@ -202,7 +210,7 @@ test('a size that was measured for a finding follows its line in description, co
   await say(viewer, 'заключение');
   await viewer.shows('.conclusion', 'Киста печени в S7 (36×20 мм)');
   await viewer.page.click('#report-history-button');
-  await viewer.page.click('#report-history li:last-child button');
+  await viewer.page.locator('#report-history li:last-child button').click();
   expect(await text(viewer)).not.toContain('36×20');
 });
 

@@ -66,8 +66,8 @@ export interface ReportLogEntry {
   ins: string;
   /** Shown in place of the phrase. */
   title?: string;
-  /** Of a finding that the assistant described, until the doctor decides on a conclusion. */
-  concl?: { text: string; rec: string };
+  /** Of a finding that the assistant described. It is `decided` once the doctor has accepted a conclusion. */
+  concl?: { text: string; rec: string; decided?: true };
 }
 
 /** Something abnormal in a result, in the words of a doctor. */

@@ -18,7 +18,7 @@ const MOST_WORDS_OF_A_MENTION = 4;
 const optionKeywords = ({ options }: KbSign) => options.flatMap(({ kw = [] }) => kw);
 /** The option that says that the sign is not there; -1 for none. */
 const absentOption = ({ options }: KbSign) => options.findIndex(({ kw }) => kw?.includes(padded('нет')));
-const canBeAbsent = (sign: KbSign) => absentOption(sign) >= 0;
+export const canBeAbsent = (sign: KbSign) => absentOption(sign) >= 0;
 /** One of two choices says that the sign is there, and the other that it is not. */
 export const isDenied = (sign: KbSign, one: number, other: number): boolean =>
   canBeAbsent(sign) && one !== other && [one, other].includes(absentOption(sign));

@@ -7,7 +7,7 @@ import { sectionIndex, sectionNamed } from '../editor/phrases.ts';
 import { D_GLUE } from '../language/forms.ts';
 import { isFormOf } from '../language/nearWords.ts';
 import { normalize } from '../language/numbers.ts';
-import { isStructure } from '../placing/learned.ts';
+import { isFinding, isStructure } from '../placing/learned.ts';
 import { saysNormal } from '../placing/normal.ts';
 import type { AssistChoices } from './choices.ts';
 import { affirmedWords, hasDenial, saysAbsent, withoutAbsent, wordsOf } from './denial.ts';
@@ -124,6 +124,10 @@ export function deniesFinding(pathology: KbPathology, sel: AssistChoices['sel'],
     places.every(({ id, options, option }) => options[Number(sel[id])] === option) && pathology.say.some(isNamedBy)
   );
 }
+
+/** «Кист» and «полипов», but neither «кисты» nor «полипа» */
+export const saysMany = (phrase: string): boolean =>
+  wordsOf(phrase).some((word) => /[а-я]{3}(?:ов|ев|ий|ей)$/.test(word) || isFinding(`${word}а`));
 
 interface Setting {
   /** The finding that is being described. */

@@ -29,7 +29,7 @@ export function assistInsert(
   text: string,
   conclusion?: { text: string; rec?: string } | null,
   label = '',
-  undecided?: { text: string; rec: string },
+  own?: { text: string; rec: string },
   size?: MeasuredSize,
 ): string | undefined {
   const report = shownReport();
@@ -46,11 +46,15 @@ export function assistInsert(
       const entry = { k: 'text' as const, at: Date.now(), sec, text, ins: exactText(pieces), title };
       changed.log.push({
         ...entry,
-        ...(undecided && { concl: { ...undecided, text: exactText(withSize(undecided.text, size)) } }),
+        ...(own && { concl: { ...own, text: exactText(withSize(own.text, size)) } }),
       });
     }
     // All that stands there by now was concluded on.
-    if (conclusion) changed.log = changed.log.map((entry) => ({ ...entry, concl: { text: '', rec: '' } }));
+    if (conclusion)
+      changed.log = changed.log.map((entry) => ({
+        ...entry,
+        concl: { text: '', rec: '', ...entry.concl, decided: true },
+      }));
     for (const [kind, wording] of Object.entries({ concl: conclusion?.text, rec: conclusion?.rec })) {
       const section = changed.sections.find(({ k }) => k === kind);
       if (!section || !wording || textOf(section.said).includes(wording)) continue;

@@ -167,11 +167,10 @@ export function settle(quiet = false, text?: string): boolean {
   const { pathology, choices } = finding;
   const body = text ?? textSoFar(pathology, choices);
   const accepted = choices.concl === 'ok' ? wholeConclusion(finding) : null;
-  const undecided = choices.concl === 'ok' ? undefined : confirmedConclusion(finding);
+  const own = accepted ? concluded(pathology, choices) : confirmedConclusion(finding);
   const inserts = Boolean(body || accepted);
   const title = asOneStep(() => {
-    const into =
-      inserts && assistInsert(namesOf(finding), body, accepted, pathology.name, undecided, measuredSize(finding));
+    const into = inserts && assistInsert(namesOf(finding), body, accepted, pathology.name, own, measuredSize(finding));
     if (into !== undefined) setLive(null, 'restarted');
     return into;
   });

@@ -232,8 +232,8 @@ export function isAside(finding: Finding, phrase: string): boolean {
 }
 
 /** The doctor turned to another section: what he says there is not of the open finding. */
-export function turnAside({ draft }: Finding, at: number): void {
-  aside = { of: draft.at, at, says: 'finding' };
+export function turnAside({ draft }: Finding, at: number, says: 'normal' | 'finding' = 'finding'): void {
+  aside = { of: draft.at, at, says };
 }
 
 export function endAside(): void {

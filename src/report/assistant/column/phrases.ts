@@ -12,6 +12,7 @@ import { sectionNamed } from '../../editor/phrases.ts';
 import { sectionFor, setActive } from '../../editor/sections.ts';
 import { activeSection, panel, shownReport } from '../../editor/state.ts';
 import { tell, ui } from '../../elements/elements.ts';
+import { removeText } from '../../history/history.ts';
 import { correctedWords } from '../../language/corrections.ts';
 import { finishSentence } from '../../language/finishSentence.ts';
 import { asPhrase, asSentence } from '../../language/forms.ts';
@@ -21,9 +22,11 @@ import { isFinding, isStructure } from '../../placing/learned.ts';
 import { wordsOf } from '../../placing/words.ts';
 import { chosenOptions, replay } from '../choices.ts';
 import { fmt, withUnit } from '../compose.ts';
-import { kwParse } from '../kwParse.ts';
-import { deniesFinding, findPathology, lostWords, namesSaid } from '../naming.ts';
+import { givenSizes } from '../conditions.ts';
+import { canBeAbsent, kwParse } from '../kwParse.ts';
+import { findPathology, lostWords, namesSaid } from '../naming.ts';
 import { onlySize } from '../phraseSizes.ts';
+import { deniedEarlier, denies } from './denials.ts';
 import {
   addAction,
   assistant,
@@ -261,10 +264,31 @@ function repeats({ region, pathology, choices }: Finding, phrase: string): boole
   );
 }
 
-/** «Полипа нет», perhaps with more behind it, takes back what was told of a polyp. */
-function denies({ pathology, choices }: Finding, phrase: string): boolean {
-  const [first = ''] = phrase.split(/[,;.]\s/);
-  return deniesFinding(pathology, choices.sel, first, shownReport()!.sections[panel.active]?.t ?? '');
+const SIZE_ALONE = /^(?:до |около )?\d+(?:,\d+)?(?: ?[мс]\S+)?$/;
+
+/**
+ * The words said last, when a size is to be read with them: «12 мм» · «на 10», and «секвестр» · «8 мм» beside a hernia that has its
+ * size.
+ */
+function measuredWords({ pathology, choices, draft }: Finding, phrase: string): string {
+  const last = draft.entries.at(-1);
+  if (last?.k !== 'say' || !heard.before || !last.text.endsWith(heard.before)) return '';
+  const isMeasured = Boolean(last.size || last.sizeAt);
+  if (/^на \d/.test(plain(phrase))) return isMeasured ? last.text : '';
+  const told = pathology.signs.filter(({ id }) => id in last.set);
+  const isThing = told.length ? told.every(canBeAbsent) : wordsOf(last.text).some((word) => isFinding(word));
+  return SIZE_ALONE.test(plain(phrase)) && givenSizes(choices).length && isThing && !isMeasured ? last.text : '';
+}
+
+/** Takes it back. What denies it is said of the same section. */
+function takeEarlierBack(phrase: string): boolean {
+  const entry = deniedEarlier(phrase);
+  if (!entry) return false;
+  const finding = current();
+  if (finding) turnAside(finding, entry.sec, 'normal');
+  removeText(entry);
+  turnTo(entry.sec, shownReport()!.sections[entry.sec]!.t, { quiet: true });
+  return true;
 }
 
 /** «Нет, не киста, а гемангиома»: what was told is told again in the right words. */
@@ -316,7 +340,10 @@ const isHeardAgain = ({ pathology, draft: { entries } }: Finding, phrase: string
 
 function takePhrase(phrase: string): boolean {
   const finding = current();
-  if (!finding) return false;
+  if (!finding) {
+    if (assistant.region) takeEarlierBack(phrase);
+    return false;
+  }
   const { sections } = shownReport()!;
   const conclusion = sections.findIndex(({ k }) => k === 'concl');
   const isRepeated = repeats(finding, phrase);
@@ -337,10 +364,11 @@ function takePhrase(phrase: string): boolean {
   if (denies(finding, phrase)) {
     // «Нет разрыва» is said of the same meniscus.
     const section = sectionFor(namesOf(finding));
-    turnTo(section, sections[section]!.t);
     drop();
+    turnTo(section, sections[section]!.t, { quiet: true });
     return false;
   }
+  if (takeEarlierBack(phrase)) return false;
   if (isHeardAgain(finding, phrase)) {
     tell('Эти слова уже есть в разделе');
     return true;
@@ -350,8 +378,12 @@ function takePhrase(phrase: string): boolean {
     if (settle(true)) return opensNext(finding, phrase) && openWith(finding.pathology.id, phrase);
   }
   if (!isRequest) endAside();
-  if (correctsEarlier(finding, phrase)) return true;
-  const said = withCorrectionsApplied(phrase).text;
+  const thing = measuredWords(finding, phrase);
+  // «Грыжа 6 мм» · «8 мм» has room for one size only.
+  const isOtherSize = !thing && SIZE_ALONE.test(plain(phrase)) && !finding.choices.size.includes(null);
+  if (correctsEarlier(finding, isOtherSize ? `нет, ${phrase}` : phrase)) return true;
+  if (thing) setLive({ ...finding.draft, entries: finding.draft.entries.slice(0, -1) }, 'edited');
+  const said = withCorrectionsApplied(`${thing} ${phrase}`.trim()).text;
   const meant = correctedWords(said);
   const entry = takeReading(meant, readHere(finding, meant, meant !== said));
   const now = current();

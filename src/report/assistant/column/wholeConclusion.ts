@@ -1,9 +1,9 @@
 /** The conclusion that the assistant offers: every finding of the description is in it, the gravest first. */
 import type { KbRegion } from '../../../base/records/knowledgeBase.ts';
 import { impressionDraft } from '../../drafting/aiKb.ts';
-import { textOf } from '../../editor/markup.ts';
+import { saidBesideResults } from '../../editor/results.ts';
 import { templateTextOf } from '../../editor/sections.ts';
-import { shownReport } from '../../editor/state.ts';
+import { shownReport, shownTemplate } from '../../editor/state.ts';
 import { distinct, sentencesOf } from '../../language/forms.ts';
 import { normalize } from '../../language/numbers.ts';
 import { saysNormal, tellsOfFinding } from '../../placing/normal.ts';
@@ -24,21 +24,24 @@ const isFinding = ({ pathologies }: KbRegion, sentence: string): boolean =>
 
 /** What the doctor has concluded on already is not told again. */
 function earlierFindings(region: KbRegion): Concluded[] {
-  const { sections, log } = shownReport()!;
+  const report = shownReport()!;
+  const { sections, log } = report;
+  // Of a program's result, what it found is concluded on, and not its numbers.
+  const texts = saidBesideResults(report, shownTemplate()).said;
   const own = sections.findIndex(({ k }) => k === 'concl');
   const concluded = Math.max(0, ...log.flatMap(({ sec, at }) => (sec === own ? at : [])));
   const known = sections.map((section) => ({ ...section, x: templateTextOf(section), own: false }));
   return sections.flatMap((section, i) => {
     if (section.k) return [];
-    const said = textOf(section.said);
+    const said = texts[i]!;
     const told = log.filter(({ sec, at, ins, concl }) => sec === i && (concl || at <= concluded) && said.includes(ins));
     // The others were told without a card.
     const others = told.reduce((text, { ins }) => text.replace(ins, ''), said).trim();
     const worded = others && impressionDraft(known, { [i]: others }, [others]);
-    const texts = worded ? [worded] : sentencesOf(others).filter((sentence) => isFinding(region, sentence));
+    const conclusions = worded ? [worded] : sentencesOf(others).filter((sentence) => isFinding(region, sentence));
     return [
-      ...told.flatMap(({ at, concl }) => (concl && at > concluded ? concl : [])),
-      ...texts.map((text) => ({ text, rec: '' })),
+      ...told.flatMap(({ at, concl }) => (concl && !concl.decided && at > concluded ? concl : [])),
+      ...conclusions.map((text) => ({ text, rec: '' })),
     ];
   });
 }

@@ -1,0 +1,49 @@
+/** Which finding a phrase denies: the open one, or one that was described before. */
+import type { ReportLogEntry } from '../../../base/records/report.ts';
+import { textOf } from '../../editor/markup.ts';
+import { sectionFor } from '../../editor/sections.ts';
+import { panel, shownReport } from '../../editor/state.ts';
+import { asPhrase } from '../../language/forms.ts';
+import { normalize } from '../../language/numbers.ts';
+import { kwParse } from '../kwParse.ts';
+import { deniesFinding, namesSaid, saysMany } from '../naming.ts';
+import { assistant, type Finding } from './liveDraft.ts';
+
+/** «Полипа нет», perhaps with more behind it. */
+const firstOf = (phrase: string): string => phrase.split(/[,;.]\s/)[0]!;
+
+/** «Печень не увеличена» after «печень увеличена» */
+const isOpposite = (phrase: string, told: string): boolean =>
+  / не /.test(` ${asPhrase(phrase)}`) && ` ${asPhrase(phrase)}`.replace(' не ', ' ').trim() === asPhrase(told);
+
+export const denies = ({ pathology, choices }: Finding, phrase: string): boolean =>
+  deniesFinding(pathology, choices.sel, firstOf(phrase), shownReport()!.sections[panel.active]?.t ?? '') ||
+  choices.said.some(({ t }) => isOpposite(firstOf(phrase), t));
+
+/**
+ * What the card of an earlier finding gave the report, when the phrase denies that one: «кисты нет», where the section that the
+ * doctor is in has no cysts of its own. «Кист нет» is of that section in any case.
+ */
+export function deniedEarlier(phrase: string): ReportLogEntry | undefined {
+  const { sections, log } = shownReport()!;
+  const { pathologies } = assistant.region!;
+  const first = firstOf(phrase);
+  const title = (section: number) => sections[section]?.t ?? '';
+  const isOfHere = pathologies.some(
+    (one) => sectionFor([one.section]) === panel.active && deniesFinding(one, {}, first, title(panel.active)),
+  );
+  const isDenied = ({ sec, ins }: ReportLogEntry) =>
+    !saysMany(first) &&
+    pathologies.some(
+      (one) =>
+        namesSaid(one, normalize(ins), title(sec)).length > 0 &&
+        deniesFinding(one, kwParse(one, ins).set, first, title(sec)),
+    );
+  return log.findLast(
+    (entry) =>
+      entry.concl?.text &&
+      (entry.sec === panel.active || !isOfHere) &&
+      textOf(sections[entry.sec]?.said ?? '').includes(entry.ins) &&
+      (isOpposite(first, entry.ins) || isDenied(entry)),
+  );
+}
