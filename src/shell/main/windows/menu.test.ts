@@ -31,6 +31,17 @@ test('commands about images go to the window in work', () => {
   expect(sentTo(database, 'settings.onOpen')).toHaveLength(1);
 });
 
+test('the settings open in a window that is seen when the manual has the focus', () => {
+  const { choose, openDatabase, openViewer, platform, sentTo } = openMenuRig();
+  openDatabase().hide();
+  const viewer = openViewer();
+  viewer.show();
+  platform.createWindow({ ...viewer.options, role: 'help' }).focus();
+  choose('Настройки…');
+  expect(sentTo(viewer, 'settings.onOpen')).toHaveLength(1);
+  expect(viewer.focused).toBe(true);
+});
+
 test('a new viewer window opens beside the others, but not in a locked program', () => {
   const { choose, program, gate, windows, openDatabase, seen } = openMenuRig();
   const database = openDatabase();

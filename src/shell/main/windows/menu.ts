@@ -32,8 +32,13 @@ function applicationMenu(program: Program): MenuItem[] {
   const open = (address: string) => () => platform.openAddress(address);
   const toWindowInWork = (event: 'settings.onOpen' | 'support.onOpen') => () => {
     const focused = platform.focusedWindow();
-    const window = focused && windows.own().includes(focused) ? focused : windows.database;
-    if (window) bridge.send(window, event);
+    const { database } = windows;
+    const seen = windows.own().filter(({ visible }) => visible);
+    // With the manual in front the list of studies may be hidden.
+    const window = [focused, database, windows.viewerTarget()].find((one) => one && seen.includes(one)) ?? database;
+    if (!window) return;
+    if (window !== focused) window.focus();
+    bridge.send(window, event);
   };
 
   return [
