@@ -2,6 +2,7 @@
 
 import type { StudyRecord } from '../../base/records/series.ts';
 import { seriesOfMeasureKey } from '../../dicom/recognising/savedSeries.ts';
+import { areSinglePictures } from '../../dicom/recognising/singlePictures.ts';
 import { addCommands, keyOf } from '../../kit/commands/commands.ts';
 import { askConfirmation } from '../../kit/dialogs/confirm.ts';
 import { iconPath } from '../../kit/look/icons.ts';
@@ -40,14 +41,16 @@ function keepsPicture(viewport: Viewport): boolean {
 }
 
 export function resetView(viewport: Viewport | null = workVp()): void {
-  if (!viewport?.series) return;
-  app.turns.delete(viewport.series.uid);
+  const series = viewport?.series;
+  if (!series) return;
+  app.turns.delete(series.uid);
   if (keepsPicture(viewport)) {
     viewport.reset();
     viewport.draw();
   } else {
     if (Cine.vp === viewport) cineStop();
-    viewport.setSeries(viewport.series, Math.floor(viewport.series.images.length / 2));
+    // A stack goes to its middle; a radiograph or a photograph stays the one it is.
+    viewport.setSeries(series, areSinglePictures(series) ? viewport.index : Math.floor(series.images.length / 2));
   }
   anchorAnew(viewport);
   refreshUi();
