@@ -62,9 +62,11 @@ function isNextOfKind({ region, pathology, choices }: Finding, phrase: string): 
   return liesApart(pathology, choices, set) ? saysMore : isMeasuredAgain && isNamed(pathology, phrase);
 }
 
-/** «В S7 12 мм с перегородкой» beside a cyst in S4 is of another cyst. */
+/** «В S7 12 мм с перегородкой» beside a cyst in S4 is of another cyst, but «справа без особенностей» is not. */
 export const isUnnamedNext = (finding: Finding, phrase: string): boolean =>
   isNextOfKind(finding, phrase) &&
+  readOpening(finding.pathology, phrase).size !== null &&
+  !isNormal(phrase) &&
   !isNamed(finding.pathology, phrase) &&
   !wordsOf(phrase).some((word) => isThing(word) && !isAdjective(word) && !/^с(?:права|лева)$/.test(word));
 
