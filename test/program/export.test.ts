@@ -301,7 +301,7 @@ test('a key image leaves as it was marked, with the marks that it has now', asyn
   expect(picturesOf(await printedBy(viewer, 'printKeys'))[0]).not.toEqual(picture);
 });
 
-test('a 3D view is printed as it is seen, and the slice that it hides is not marked', async () => {
+test('a 3D view is printed as it is seen, and its hidden slice comes back before it can be marked', async () => {
   const viewer = await startViewer({
     patient,
     series: [{ modality: 'CT', description: 'CT', slices: 12, rows: 32, thickness: 3, phantom }],
@@ -314,6 +314,20 @@ test('a 3D view is printed as it is seen, and the slice that it hides is not mar
   await viewer.page.click('#key-add');
   await viewer.shows('#status', 'Срез сейчас не виден');
   expect(await printedBy(viewer, 'print')).toContain('<figcaption>CT · 3D</figcaption>');
+
+  // What is picked in the panel is shown, also when it lies on that slice.
+  await viewer.run(({ app, commit }) =>
+    commit(app.active!, {
+      type: 'length',
+      slice: app.active!.index,
+      pts: [
+        [5, 5],
+        [9, 9],
+      ],
+    }),
+  );
+  await viewer.page.locator('.finding-main').click();
+  await viewer.until(({ View3d, app }) => !View3d.open3d && app.active!.size[0]);
 });
 
 test('what a scanner drew over an image is only on the screen and on prints under the name', async () => {

@@ -65,7 +65,7 @@ export async function jump(place: Place, viewport = app.active): Promise<boolean
   const isLost = SPECIAL.has(orientation) && !planeOfKey(place);
   if (isLost || (ownPlaneOnly && (orientation !== 'native' || slab.mode !== 'none'))) return refuse(UNAVAILABLE);
 
-  leaveModes('planes');
+  leaveModes('3d', 'planes');
   if (viewport.series !== series) {
     viewport.setSeries(series);
     seriesPicked(viewport);

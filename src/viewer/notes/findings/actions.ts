@@ -5,6 +5,7 @@ import { T } from '../../../i18n/language.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
 import { viewerEvents } from '../../display/events.ts';
+import { leaveModes } from '../../display/modes.ts';
 import { studyOf } from '../../display/openStudies.ts';
 import { ensurePixels } from '../../display/pixels/pixelCache.ts';
 import { drawAll } from '../../display/redraw.ts';
@@ -56,6 +57,8 @@ async function bring(finding: Finding): Promise<boolean> {
 
 export async function showFinding(finding: Finding): Promise<void> {
   if (!(await bring(finding))) return;
+  // It may have hidden the very slice.
+  leaveModes('3d');
   if (!finding.measurement.findingHidden) app.selected = finding.view;
   drawAll();
 }
