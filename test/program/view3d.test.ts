@@ -139,6 +139,18 @@ test('a cube is cut out and comes back, loses its bones, and is saved as a surfa
   await viewer.until(({ View3d }) => !View3d.visible && View3d.state!.vol === null);
 });
 
+test.each(['coronal', 'slab:avg'])('beside 3D the menu entry "%s" leads back to the slices', async (entry) => {
+  const viewer = await start(CT_CUBE);
+  await pressWith(viewer, 'Shift', 'KeyR');
+  expect(await isLit(viewer)).toBe(true);
+  await viewer.page.click('#btn-3d');
+  await viewer.page.click(`#menu [data-id="${entry}"]`);
+  await viewer.until(
+    ({ View3d, app: { active } }) =>
+      !View3d.open3d && active!.size[0] && (active!.orientation === 'coronal' || active!.slab.mode === 'avg'),
+  );
+});
+
 test('a MIP has the left of the patient on the right, steps through phases and outlives a reset of the driver', async () => {
   const lit = (from: number, to: number) => block([from, 0], [to, 31], { value: 900, background: 10 });
   const viewer = await start({

@@ -6,6 +6,7 @@ import { addCommands } from '../../kit/commands/commands.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { volumeGeometry } from '../../volumes/volumeGeometry.ts';
 import { app } from '../display/app.ts';
+import { leaveModes } from '../display/modes.ts';
 import { refreshUi } from '../display/redraw.ts';
 import { keepInSight } from '../display/viewport/inSight.ts';
 import { showOneSeries } from '../studies/blocks/askBlock.ts';
@@ -13,6 +14,7 @@ import { showOneSeries } from '../studies/blocks/askBlock.ts';
 async function setOrientation(plane: Orientation): Promise<void> {
   const { active } = app;
   if (!active?.series || (plane !== 'native' && !(await showOneSeries(active)))) return;
+  leaveModes('3d');
   const formsVolume = volumeGeometry(active.series) !== null;
   const showInSight = keepInSight(active);
   if (await active.setOrientation(plane)) {

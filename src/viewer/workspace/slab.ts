@@ -6,6 +6,7 @@ import { byId } from '../../kit/dom.ts';
 import { provide } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../display/app.ts';
+import { leaveModes } from '../display/modes.ts';
 import { onRefreshUi, refreshUi } from '../display/redraw.ts';
 import { thicknessText } from '../display/viewport/slabTexts.ts';
 import type { Viewport } from '../display/viewport.ts';
@@ -25,6 +26,7 @@ const SLIDER_END = 150;
 
 async function setSlab(mode: SlabSetting['mode'], mm: number, viewport = app.active): Promise<void> {
   if (!viewport?.series || (mode !== 'none' && !(await showOneSeries(viewport)))) return;
+  leaveModes('3d');
   const done = await viewport.setSlab(mode, mm);
   if (done) refreshUi();
   else if (!formsVolume(viewport)) showStatus('Толстый срез недоступен: серия не образует единый объём');
