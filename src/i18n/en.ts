@@ -3843,6 +3843,7 @@ export const en = dictionary([
   ["все окна", "all viewports"],
   ["все три размера в одной плоскости — третий проведите на другой проекции", "all three diameters lie in one plane — draw the third in another plane"],
   ["все фазы вместе", "all phases together"],
+  ["вставлено на то же место снимка", "pasted at the same position on the image"],
   ["всё подтверждено", "all confirmed"],
   ["второе распознавание", "second transcript"],
   ["выбор снят", "choice cleared"],

@@ -252,3 +252,17 @@ test('a region is mirrored, copied to the same place of the body, and shared bet
   await viewer.page.keyboard.press('Delete');
   await viewer.shows('#status', 'Убрано: 2');
 });
+
+test('a mark is pasted onto the other radiograph of its series', async () => {
+  const viewer = await startViewer({ series: [{ modality: 'DX', slices: 2 }] });
+  await viewer.measure(20, 30);
+  await press(viewer, 'Control', 'KeyC');
+  await press(viewer, 'Control', 'KeyV');
+  await viewer.shows('#status', 'Эти измерения уже есть в этом окне');
+  await viewer.run(({ app, setActive }) => setActive(app.viewports[1]!));
+  await press(viewer, 'Control', 'KeyV');
+  await viewer.shows('#status', 'Вставлено измерений: 1 · вставлено на то же место снимка');
+  expect(await viewer.run(({ app, measuresHere }) => app.viewports.map((one) => measuresHere(one).length))).toEqual([
+    1, 1,
+  ]);
+});

@@ -78,11 +78,12 @@ export function pasteMeasures(viewport: Viewport | null): boolean {
   const { clip } = app;
   const shown = viewport?.image;
   if (!clip || !viewport || !shown) return false;
-  if (placeOf(viewport) === clip.from) {
+  const { src, items } = clip;
+  // Only in a body the copies have a slice of their own: of photographs or films, each may get them.
+  if (placeOf(viewport) === clip.from && (hasPatientPlane(src) || items[0]!.slice === viewport.index)) {
     showStatus('Эти измерения уже есть в этом окне (общие для всех фаз и b-факторов серии)');
     return true;
   }
-  const { src, items } = clip;
   const there = goToCopies(viewport, clip);
   let refused = 0;
   for (const item of items) {
@@ -96,7 +97,8 @@ export function pasteMeasures(viewport: Viewport | null): boolean {
   const isTilted = there && !matchingSlicePlanes(normalOf(src), normalOf(there), true);
   const told = [
     `Вставлено измерений: ${items.length - refused}`,
-    !there && 'другое исследование: вставлено на то же место снимка',
+    !there && src.studyUid === shown.studyUid && 'вставлено на то же место снимка',
+    !there && src.studyUid !== shown.studyUid && 'другое исследование: вставлено на то же место снимка',
     isTilted && refused < items.length && 'другая плоскость: размеры сохранены, проверьте место',
     refused > 0 && `не вставлено: ${refused}, в этой плоскости их размеры ничего не значат`,
   ];
