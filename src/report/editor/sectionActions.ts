@@ -173,6 +173,13 @@ function typeTitle({ target }: Event): void {
   if (title.trim()) change(panel.shown!, ({ sections }) => Object.assign(sections[index]!, { t: title }), 'typing');
 }
 
+/** An emptied title stays what it was. */
+function endTitle({ target }: Event): void {
+  const title = target as Element;
+  if (title.matches('.rep-title') && !title.textContent!.trim())
+    title.textContent = panel.shown!.report.sections[sectionAt(title)]!.t;
+}
+
 export function startSectionActions(): void {
   const { sections } = ui;
   // Before the editor's own listener, which would put the caret there.
@@ -186,6 +193,7 @@ export function startSectionActions(): void {
   sections.addEventListener('click', click);
   sections.addEventListener('contextmenu', resetSlot);
   sections.addEventListener('input', typeTitle);
+  sections.addEventListener('focusout', endTitle);
   sections.addEventListener('pointerover', tellWhy);
   reportEvents.on('refresh', drawSections);
   addEventListener('keydown', dropStrayCaret);
