@@ -227,13 +227,23 @@ test('a size for which the card has no item stands behind the words of the findi
   for (const phrase of ['Полость сустава: выпот в правом суставе', 'вставь измерение']) await say(viewer, phrase);
   expect(await text(viewer)).toContain('Полость сустава: Выпот в правом суставе 17 мм.');
 
-  // It goes with its section, and never into another one.
+  // Neither a template that is saved nor a window without a way to the model takes it out of the report.
   const { page } = viewer;
-  await page.click('#report-template');
-  await page.click('.rep-templates summary');
-  await page.locator('dialog button ::-p-text(Править названия)').click();
+  const choose = async (tool: string) => {
+    await page.click('#report-template');
+    await page.click('.rep-templates summary');
+    await page.locator(`dialog button ::-p-text(${tool})`).click();
+  };
+  await say(viewer, 'разрыв вертлужной губы');
+  await choose('Сохранить как свой');
+  await page.waitForSelector('.rep-ask');
+  await page.keyboard.press('Enter');
+  await viewer.shows('#status', 'Шаблон сохранён');
+  expect(await text(viewer)).toContain('Разрыв вертлужной губы');
+  // It goes with its section, and never into another one.
+  await choose('Править названия');
   await page.click('.active .rep-remove');
-  expect(await text(viewer)).not.toContain('Выпот');
+  expect(await text(viewer)).not.toMatch(/разрыв вертлужной/i);
 });
 
 test('a correction is of the finding that was told last, also after «заключение», and the texts follow it', async () => {

@@ -4,7 +4,7 @@ import { pauseTimer } from '../../base/pauseTimer.ts';
 import type { KnowledgeBase } from '../../base/records/knowledgeBase.ts';
 import { canUseCloud, cloudEvents } from '../cloud/availability.ts';
 import { reportEvents } from '../editor/reportEvents.ts';
-import { isAssistantOn, panel, type StudyReport, shownTemplate } from '../editor/state.ts';
+import { isAssistantOn, panel, type StudyReport, shownReport, shownTemplate } from '../editor/state.ts';
 import { tell } from '../elements/elements.ts';
 import { drawAssistant } from '../review/draftView.ts';
 import { drawColumn } from './column/column.ts';
@@ -20,10 +20,12 @@ function draw(): void {
   drawAssistant();
 }
 
-/** Without a way to the model there is no region, and the window stays a plain report. */
+/** Without a way to the model there is no region, and the window stays a plain report. But a finding that is open stays in it. */
+const isUsed = (): boolean => canUseCloud() || Boolean(shownReport()?.live);
+
 function chooseRegion(): void {
   const template = shownTemplate();
-  const region = template && canUseCloud() ? regionOf(base, template.group, template.name) : null;
+  const region = template && isUsed() ? regionOf(base, template.group, template.name) : null;
   const isAnother = region !== assistant.region;
   assistant.region = region;
   // What the model said belongs to one finding of one report.
@@ -35,7 +37,7 @@ function chooseRegion(): void {
 
 async function followCloud(): Promise<void> {
   try {
-    if (canUseCloud()) base ??= await api.report.aiKb();
+    if (isUsed()) base ??= await api.report.aiKb();
   } catch (error) {
     console.error(error);
     tell('Не удалось прочитать базу знаний помощника');
@@ -51,7 +53,7 @@ export function startAssistant(): void {
   startModel();
   assistantEvents.on('redraw', draw);
   cloudEvents.on('answered', () => void followCloud());
-  reportEvents.on('templateDrawn', chooseRegion);
+  reportEvents.on('templateDrawn', () => (base || !isUsed() ? chooseRegion() : void followCloud()));
   reportEvents.on('modeChanged', draw);
   // The conclusion tells of every finding, also of those that are dictated or corrected beside the open one.
   reportEvents.on('changed', () => following.ask(PAUSE_MS));

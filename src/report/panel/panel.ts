@@ -191,6 +191,8 @@ export function createPanel() {
   viewerEvents.on('studyCorrected', followCorrection);
   // After everybody has drawn the other mode: it may show the report's text, or hide it.
   reportEvents.on('modeChanged', publishCurrent);
+  // The assistant's open finding is a part of the text once its region is known.
+  reportEvents.on('regionChanged', publishCurrent);
   addEventListener('beforeunload', () => void saveNow());
   // The doctor turns to another program or window, where the paste key or the same report may be used at once.
   addEventListener('blur', () => void saveNow());

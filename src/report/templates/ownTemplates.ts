@@ -77,8 +77,9 @@ export const saveAsTemplate = telling(NOT_STORED, async () => {
   const [id] = await addOwn([{ name, sections, group: source?.user && source.group }]);
   if (!id) return tell(overLimitNote(1));
   if (source && id !== source.id) await api.report.setForm(id, { copyOf: source.id });
-  // Beside a template that holds this patient's findings, they would count as ready text.
-  if (shownReport() === report && !saysMore) {
+  // Beside a template that holds this patient's findings, they would count as ready text. The assistant's open finding stands
+  // only while it knows the template.
+  if (shownReport() === report && !saysMore && !report.live) {
     change(panel.shown!, (changed) => Object.assign(changed, { tpl: id }), 'program');
     renderTemplateName();
   }
