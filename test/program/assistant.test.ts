@@ -192,6 +192,18 @@ test('a size that was measured for a finding follows its line in description, co
   await viewer.shows('#report-assist', 'Брюшная полость');
   await viewer.settled();
   await say(viewer, 'киста печени седьмой сегмент');
+  // The assistant doesn't know the doctor's own templates, so the report stays with its own.
+  await viewer.page.click('#report-template');
+  await viewer.page.click('.rep-templates summary');
+  await viewer.page.locator('dialog button ::-p-text(Сохранить как свой)').click();
+  await viewer.page.waitForSelector('.rep-ask');
+  await viewer.page.keyboard.press('Enter');
+  await viewer.shows('#status', 'Шаблон сохранён');
+  // Nor does the finding need the model.
+  vi.stubEnv('OSTV_RELAY_URL', '');
+  for (const isOpen of [false, true]) await viewer.run(({ Report }, open) => Report.toggle(open), isOpen);
+  await viewer.shows('#report-assemble', 'на компьютере');
+  expect(await text(viewer)).toContain('Киста печени седьмой сегмент');
   // One that is removed gives way to the next.
   await viewer.measure(40, 20);
   await viewer.page.keyboard.press('Delete');
@@ -227,21 +239,12 @@ test('a size for which the card has no item stands behind the words of the findi
   for (const phrase of ['Полость сустава: выпот в правом суставе', 'вставь измерение']) await say(viewer, phrase);
   expect(await text(viewer)).toContain('Полость сустава: Выпот в правом суставе 17 мм.');
 
-  // Neither a template that is saved nor a window without a way to the model takes it out of the report.
-  const { page } = viewer;
-  const choose = async (tool: string) => {
-    await page.click('#report-template');
-    await page.click('.rep-templates summary');
-    await page.locator(`dialog button ::-p-text(${tool})`).click();
-  };
-  await say(viewer, 'разрыв вертлужной губы');
-  await choose('Сохранить как свой');
-  await page.waitForSelector('.rep-ask');
-  await page.keyboard.press('Enter');
-  await viewer.shows('#status', 'Шаблон сохранён');
-  expect(await text(viewer)).toContain('Разрыв вертлужной губы');
   // It goes with its section, and never into another one.
-  await choose('Править названия');
+  const { page } = viewer;
+  await say(viewer, 'разрыв вертлужной губы');
+  await page.click('#report-template');
+  await page.click('.rep-templates summary');
+  await page.locator('dialog button ::-p-text(Править названия)').click();
   await page.click('.active .rep-remove');
   expect(await text(viewer)).not.toMatch(/разрыв вертлужной/i);
 });
