@@ -269,8 +269,8 @@ test('a correction is of the finding that was told last, also after «заклю
   await say(viewer, 'грыжи нет');
   expect(await text(viewer)).toMatch(/C4-C5: Грыжи нет\.\n/);
   // The next one of its kind is called by its name, though the card has no words for its side.
-  for (const phrase of ['протрузия C3-C4 2 мм', 'C2-C3 1 мм справа']) await say(viewer, phrase);
+  for (const phrase of ['протрузия C3-C4 2 мм', 'нет', 'C2-C3 1 мм справа']) await say(viewer, phrase);
   expect(await text(viewer)).toContain('C2-C3: Протрузия C2-C3 1 мм, справа.');
   await say(viewer, 'C7-T1 без особенностей');
-  expect(await text(viewer)).not.toMatch(/протрузия C7-T1/i);
+  expect(await text(viewer)).not.toMatch(/[Пп]ротрузия C7-T1| Нет\./);
 });

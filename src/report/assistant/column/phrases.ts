@@ -24,7 +24,7 @@ import { chosenOptions, replay } from '../choices.ts';
 import { fmt, withUnit } from '../compose.ts';
 import { givenSizes } from '../conditions.ts';
 import { canBeAbsent, kwParse } from '../kwParse.ts';
-import { findPathology, lostWords, namesSaid } from '../naming.ts';
+import { findPathology, isIdle, lostWords, namesSaid } from '../naming.ts';
 import { onlySize } from '../phraseSizes.ts';
 import { deniedEarlier, denies } from './denials.ts';
 import {
@@ -175,7 +175,7 @@ function takeReading(text: string, reading: PhraseReading): string {
   const switches = !!named && named !== current()!.draft.p;
   if (switches && !start(named)) return '';
   const { pathology } = current()!;
-  const free = said.free.map(finishSentence).filter(Boolean);
+  const free = said.free.filter((words) => !isIdle(words)).map(finishSentence);
   const concl = commands.includes('conclusion');
   const parts = [
     switches && T(`патология: ${pathology.name}`),
