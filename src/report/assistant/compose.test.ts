@@ -212,3 +212,8 @@ test('what the doctor tells in his own words is neither offered as typical nor s
     ).sel;
   expect([sel(told, ALL), sel(ALL, told)]).toEqual([{ contour: 0 }, { contour: 0 }]);
 });
+
+test('a size that was measured stands behind the one that was said', () => {
+  const cyst = after(said({ text: 'киста 12 мм', size: [12] }), { k: 'meas', vals: [10] });
+  expect(textSoFar(CYST, cyst)).toBe('Киста 12 мм, 10 мм.');
+});

@@ -97,7 +97,15 @@ function unfinished(pathology: KbPathology, choices: AssistChoices): string {
   if (!quote) return '';
   const { isNamed, phrases, held } = quote;
   const told = new Set(phrases.flatMap(idsOf));
-  const picked = [...held].filter((id) => !told.has(id)).map((id) => chosenText(pathology, choices, id));
+  // «Киста 12 мм», of which the other size was measured.
+  const size = phrases
+    .flatMap((one) => one.size)
+    .reduce(
+      (left, value) => (left.includes(value) ? left.toSpliced(left.indexOf(value), 1) : left),
+      givenSizes(choices),
+    );
+  if (size.length) told.delete(SIZE);
+  const picked = [...held].filter((id) => !told.has(id)).map((id) => chosenText(pathology, { ...choices, size }, id));
   const spoken = phrases.map(({ t }) => t.trim().replace(/[.,;]+$/, ''));
   const texts = [...spoken, ...picked.flatMap(({ text, aside }) => (aside ? [] : text))].join(', ');
   const asides = picked.flatMap(({ text, aside }) => (aside ? text : [])).join(', ');
