@@ -1,4 +1,5 @@
 /** Dates as people type them. */
+/* no-i18n-file */
 
 /** The parts that were typed: 4, 2 and 2 digits. */
 export interface TypedDate {
@@ -28,9 +29,23 @@ const FORMS: [RegExp, (parts: string[]) => TypedDate][] = [
   [new RegExp(`^(${YEAR})$`), ([, y]) => ({ y })],
 ];
 
-export function dateOf(word: string): TypedDate | undefined {
+const MONTHS = 'января февраля марта апреля мая июня июля августа сентября октября ноября декабря'.split(' ');
+const DAY = '0?[1-9]|[12]\\d|3[01]';
+const APART = new RegExp(
+  `(?<![\\d.])(${DAY}) +(0?[1-9]|1[0-2]|${MONTHS.join('|')}) +((?:19|20)?\\d\\d)(?![\\d.])`,
+  'gi',
+);
+
+/** A line with its dates as one word each. The Russian number pad writes a comma, and some write «12 июля 1963». */
+export const joinDates = (text: string): string =>
+  text
+    .replace(/(?<=\d),(?=\d)/g, '.')
+    .replace(APART, (_, day, month, year) => `${day}.${MONTHS.indexOf(month.toLowerCase()) + 1 || month}.${year}`);
+
+export function dateOf(typed: string): TypedDate | undefined {
+  const date = joinDates(typed.trim());
   for (const [form, read] of FORMS) {
-    const parts = form.exec(word);
+    const parts = form.exec(date);
     if (parts) return read(parts);
   }
   return undefined;

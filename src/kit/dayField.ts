@@ -10,7 +10,7 @@ import { fmtDate } from './wording/dates.ts';
 
 /** YYYY-MM-DD of a whole date that the calendar has; else nothing. */
 export function dayIn(typed: string): string {
-  const { y, m, d } = dateOf(typed.trim()) ?? {};
+  const { y, m, d } = dateOf(typed) ?? {};
   const day = y && m && d ? `${y}-${m}-${d}` : '';
   const date = new Date(`${day}T00:00:00Z`);
   return day && !Number.isNaN(date.getTime()) && date.toISOString().startsWith(day) ? day : '';

@@ -37,6 +37,7 @@ test.each<[Partial<ListFilters>, string]>([
   [{ id: 'a-1' }, 'leap'],
   [{ birth: '12.04' }, 'leap'],
   [{ birth: '1950' }, 'leap'],
+  [{ birth: '12,4,50' }, 'leap'],
 ])('%o finds %s', (filters, uids) => {
   const tests = testsOf({ ...noFilters(), ...filters }, ['MR', 'CT', 'PT']);
   const found = ALL.filter((one) => tests.every((passes) => passes(one)));

@@ -1,4 +1,5 @@
 /** The filters above the list: what they hold, and which studies pass them. */
+import { dateFits, dateOf } from '../../base/typedDates.ts';
 import { dicomDay, fmtDate } from '../../kit/wording/dates.ts';
 import { type ListedStudy, modalitiesOf } from '../list/listedStudy.ts';
 import { typedWords } from '../search/typedLine.ts';
@@ -94,7 +95,11 @@ export function testsOf(filters: ListFilters, shown: readonly string[]): Test[] 
   if (id) tests.push(({ patientId }) => contains(patientId, id));
   if (desc) tests.push((study) => contains(study.desc, desc));
   const birth = filters.birth.trim().toLowerCase();
-  if (birth) tests.push((study) => fmtDate(study.birth).includes(birth) || (study.birth ?? '').includes(birth));
+  const date = dateOf(birth);
+  if (birth)
+    tests.push(
+      ({ birth: own = '' }) => fmtDate(own).includes(birth) || own.includes(birth) || (!!date && dateFits(date, own)),
+    );
   return tests;
 }
 

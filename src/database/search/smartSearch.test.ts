@@ -41,13 +41,13 @@ test.each([
   expect(level(text, ivanov)).toBe(found);
 });
 
-test.each(['12.03.1965', '12031965', '1965-03-12', '19650312', '12.03.65', '12/3/1965', '12.03', '03.1965', '12.0'])(
-  'a birth date typed as %s',
-  (text) => {
-    expect(level(text, ivanov)).toBe(1);
-    expect(level(text, study('x', { birth: '19660413', date: '' }))).toBe(0);
-  },
-);
+test.each([
+  ...['12.03.1965', '12031965', '1965-03-12', '19650312', '12.03.65', '12/3/1965', '12.03', '03.1965', '12.0'],
+  ...['12,03,1965', '12,03', '12 03 65', '12 марта 1965 г.р.'],
+])('a birth date typed as %s', (text) => {
+  expect(level(text, ivanov)).toBe(1);
+  expect(level(text, study('x', { birth: '19660413', date: '' }))).toBe(0);
+});
 test('the 20th of a month is no year', () => {
   expect(level('20031965', study('x', { birth: '19650320' }))).toBe(1);
 });

@@ -1,7 +1,7 @@
 // no-i18n-file
 /** The words of a search line, which may have been copied from a referral: «Борисова С.А., 1963 г.р.». */
 import { norm, swap } from '../../base/spelling.ts';
-import { dateOf } from '../../base/typedDates.ts';
+import { dateOf, joinDates } from '../../base/typedDates.ts';
 import { fold, WORD } from '../../dicom/patient/nameParts.ts';
 
 /** What stands behind a year or a date of birth. */
@@ -19,7 +19,7 @@ function wordsOfPiece(piece: string): string[] {
 }
 
 export const typedWords = (text: string): string[] =>
-  norm(text).replace(BORN, ' ').split(' ').filter(Boolean).flatMap(wordsOfPiece);
+  norm(joinDates(text)).replace(BORN, ' ').split(' ').filter(Boolean).flatMap(wordsOfPiece);
 
 /** The line with one word of two letters taken for initials, «Борисова СА», for each such word. */
 export const withInitials = (words: string[]): string[][] =>
