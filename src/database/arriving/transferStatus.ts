@@ -2,6 +2,7 @@
 import { esc } from '../../kit/dom.ts';
 import { line } from '../../kit/progress/line.ts';
 import type { ListedStudy } from '../list/listedStudy.ts';
+import { HOW_TO_TAKE } from '../opening/gaps.ts';
 import { levelOf, pacsStatus, runningTransfer } from './transfers.ts';
 
 /** A PACS may fall silent in the middle. */
@@ -25,3 +26,11 @@ export function transferStatus({ studyUid, transfer }: ListedStudy): string {
   const hint = esc(`Из PACS «${from || ''}» пришло ${got} из ${expected}: загрузите ещё раз`);
   return `<span class="warning" title="${hint}">Неполное ${got} / ${expected}</span>`;
 }
+
+const PARTIAL = '<span class="warning">Часть файлов недоступна</span>';
+
+const refusal = (count: number) => `<span class="warning" title="${HOW_TO_TAKE}">Не принято снимков: ${count}</span>`;
+
+/** Markup; empty when nothing is known to be missing. */
+export const gapsStatus = ({ partialFiles, absent, refused }: ListedStudy): string =>
+  (partialFiles || absent ? PARTIAL : '') + (refused ? refusal(refused) : '');

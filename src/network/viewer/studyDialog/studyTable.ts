@@ -1,5 +1,5 @@
 /** The dialog's table of studies. */
-import { transferStatus } from '../../../database/arriving/transferStatus.ts';
+import { gapsStatus, transferStatus } from '../../../database/arriving/transferStatus.ts';
 import type { SortKey } from '../../../database/list/columns.ts';
 import type { ListedStudy } from '../../../database/list/listedStudy.ts';
 import { READY, SOURCES } from '../../../database/list/naming.ts';
@@ -37,6 +37,7 @@ function rowOf(study: ListedStudy, owner: TableOwner): HTMLTableRowElement {
   const isOpen = app.studies.some(({ uid }) => uid === study.studyUid);
   const hasNotes = Boolean(summary?.note || summary?.keys);
   const pencil = hasNotes && el('span', { title: 'Есть заметка или ключевые изображения' }, ' ✎');
+  const status = transferStatus(study) || (isOpen ? 'Открыто ' : '') + gapsStatus(study) || READY;
   const cell = (...content: (Node | string | false)[]) => el('td', {}, ...content);
   const row = el(
     'tr',
@@ -50,8 +51,10 @@ function rowOf(study: ListedStudy, owner: TableOwner): HTMLTableRowElement {
     cell(String(study.nseries)),
     cell(String(study.count)),
     cell(SOURCES[study.source]),
-    el('td', { innerHTML: transferStatus(study) || (isOpen ? 'Открыто' : READY) }),
+    el('td', { innerHTML: status }),
   );
+  const stop = row.querySelector<HTMLElement>('.stop-transfer');
+  if (stop) stop.onclick = () => void api.pacs.stop(study.studyUid);
   row.dataset.uid = study.studyUid;
   return row;
 }
