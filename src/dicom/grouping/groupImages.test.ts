@@ -45,6 +45,16 @@ test.each<[string, SeriesDescription, string[]]>([
     ['1.1#0.0 T · b=0: 1, bGroup 1/2', '1.1#0.1 T · b=800: 1, bGroup 2/2'],
   ],
   [
+    'b-values of which one lacks a slice',
+    { slices: 6, bValues: [0, 800], lacks: ({ slice, b }) => b === 0 && slice === 0 },
+    ['1.1#0.0 T · b=0: 5, bGroup 1/2', '1.1#0.1 T · b=800: 6, bGroup 2/2'],
+  ],
+  [
+    'two echo times that share one place only',
+    { slices: 6, echoes: [80, 90], lacks: ({ slice, te }) => (te < 85 ? slice > 3 : slice < 3) },
+    ['1.1#0.0 T: 7'],
+  ],
+  [
     'a plain image without its b-value of 0',
     { slices: 2, phases: 2, tags: ({ phase }) => ({ DiffusionBValue: phase ? 1000 : undefined }) },
     ['1.1#0.0 T · b=0: 2, bGroup 1/2', '1.1#0.1 T · b=1000: 2, bGroup 2/2'],

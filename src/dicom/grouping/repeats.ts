@@ -22,7 +22,7 @@ export function splitByRepeats(images: ImageRecord[]): StackPart[] {
   if (!normal || images.some((image) => !image.position)) return [{ images, kind: 'single' }];
   const places = [...groupBy(images, (image) => Math.round(dot(image.position!, normal) * 10)).values()];
   const repeats = places[0]!.length;
-  if (repeats < 2 || places.some((place) => place.length !== repeats)) return byTime(images, places);
+  if (repeats < 2 || places.some((place) => place.length !== repeats)) return byValue(places) ?? byTime(images, places);
 
   for (const place of places) place.sort(byContrast);
   const firsts = places[0]!;
@@ -98,6 +98,23 @@ function directionLabels(firsts: ImageRecord[]): string[] | undefined {
       labels.set(image, same.length > 1 ? `${label} · направление ${i + 1}/${same.length}` : label);
     });
   return firsts.map((image) => labels.get(image)!);
+}
+
+/** For b-values or echoes of which one lacks a slice here and there. */
+function byValue(places: ImageRecord[][]): StackPart[] | undefined {
+  for (const [kind, field] of [['b', 'bValue'] as const, ['echo', 'echoTime'] as const]) {
+    if (!places.every((place) => areDistinct(place.map((image) => image[field])))) continue;
+    const stacks = [...groupBy(places.flat(), (image) => image[field]!).values()];
+    // Where each slice was taken once, no stack reaches over all of them.
+    if (stacks.length < 2 || !arePhases([places.length, ...stacks.map(({ length }) => length)])) continue;
+    stacks.sort(([a], [b]) => a![field]! - b![field]!);
+    const labels = labelsOf(
+      kind,
+      stacks.map(([first]) => first!),
+    );
+    return stacks.map((stack, j) => ({ images: stack, kind, label: labels[j]! }));
+  }
+  return undefined;
 }
 
 /** What the makers number the phases by, the surest first. */
