@@ -35,8 +35,8 @@ async function takeNews(): Promise<ListedStudy[]> {
     order = news.uids ?? order;
     isNew ||= !!news.uids || news.changed.length > 0;
     ({ answer, more } = news);
-    isRead = !news.unread;
-    isAway = !!news.away;
+    // A list that is still on its way isn't empty, whatever is drawn meanwhile.
+    if (!more) [isRead, isAway] = [!news.unread, !!news.away];
   }
   if (!isNew) return list;
   if (order) known = new Map(order.map((uid) => [uid, known.get(uid)!]));
