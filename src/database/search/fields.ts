@@ -27,6 +27,8 @@ export interface Fields {
   names: number[];
   surnames: number;
   text: string;
+  /** The patient's ID and the number of the order. */
+  ids: string[];
   /** As YYYYMMDD, and both as people write them. */
   birth: string;
   date: string;
@@ -83,6 +85,7 @@ function findFields(study: SearchedStudy): Fields {
     names: names.map(({ word }) => allNames.get(word).number),
     surnames: names.reduce((bits, { isSurname }, i) => bits | (Number(isSurname) << i), 0),
     text: `${norm(name)} ${text}`,
+    ids: [norm(study.patientId), norm(study.accession)],
     birth,
     date,
     dates: [birth, date].flatMap(writtenForms).join(' '),

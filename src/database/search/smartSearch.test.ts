@@ -106,6 +106,12 @@ test('a surname comes before other names, and a name before other texts; equals 
   expect(search('Сергеев Сергей', studies)).toMatchObject({ how: 'similar' });
 });
 
+test('whose ID was typed whole comes before other numbers and years that hold it', () => {
+  const ids = ['1255', '55', '0550'];
+  const studies = ids.map((patientId) => study('x', { patientId, birth: '19550101' }));
+  expect(search('55', studies).list.map(({ patientId }) => patientId)).toEqual(['55', '1255', '0550']);
+});
+
 test.each([
   ['as a letter names him', 'Островского Виктора', 'Островский^Виктор'],
   ['without the hyphen', 'карамурза', 'Кара-Мурза^Влад'],

@@ -42,6 +42,7 @@ const NEAR = 11;
 const ONE_ERROR = 2;
 /** «Светлана», where the scanner wrote "S": that alone tells nothing. */
 export const STORED_INITIAL = 1;
+const WHOLE_ID = 7;
 const BIRTH = 6;
 const OTHER_TEXT = 3;
 
@@ -94,6 +95,7 @@ export class TypedWord {
       this.#elsewhere.unshift(({ birth }) =>
         (date ? dateFits(date, birth) : birth.length === 8 && birth.slice(2, 4) === text) ? BIRTH : 0,
       );
+    if (/\d/.test(text)) this.#elsewhere.unshift(({ ids }) => (ids.includes(text) ? WHOLE_ID : 0));
     if (date) this.#elsewhere.push((fields) => (dateFits(date, fields.date) ? OTHER_TEXT : 0));
     if (/^\d[\d./-]*$/.test(text) && /[./-]/.test(text)) {
       const begun = text.replace(/[/-]/g, '.');
