@@ -67,6 +67,9 @@ const HESITATIONS = /(?<![а-яё])(?:э{2,}м*|м{3,}|ну|вот)(?![а-яё])
 /** «Таранно-малоберцовая» */
 export const withHyphens = (text: string): string => text.replace(HYPHENATED, '-');
 
+/** A doctor may type English or Georgian; «mm» by itself is no word of it. */
+const FOREIGN = /^(?=.*(?:[a-z]{3}|[ა-ჰ]))[^а-яё]*$/is;
+
 /** With the capitals of names, abbreviations and spinal levels, and sizes in digits. `sections` are those of its report. */
 export function asWritten(text: string, sections: readonly { t: string; x?: string }[] = []): string {
   const graded = withGradesWritten(
@@ -76,6 +79,7 @@ export function asWritten(text: string, sections: readonly { t: string; x?: stri
     .replace(LETTER_AND_NUMBER, '$1$2$3$4')
     // A pause within a size.
     .replace(/(?<=\d)\s+на\s+(?=\d)/g, ' на ');
-  const withSizes = withKnownWords(withUnitsWritten(withFractions(withFigures)).replace(ABBREVIATIONS, upper));
+  const measured = FOREIGN.test(text) ? withFigures : withUnitsWritten(withFractions(withFigures));
+  const withSizes = withKnownWords(measured.replace(ABBREVIATIONS, upper));
   return withHyphens(WRITTEN.reduce((written, { find, write }) => written.replace(find, write), withSizes));
 }
