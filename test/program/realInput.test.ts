@@ -87,3 +87,20 @@ test('Enter and Space press what Tab has reached, and belong to the images after
   await page.keyboard.press('Enter');
   expect(await tools()).toEqual(before);
 });
+
+test('a double click opens a menu or the report as one click does, and picks nothing', async () => {
+  const viewer = await startViewer({ series: [{ slices: 3, rows: 32, cols: 32 }] });
+  // So low that the menu covers its own button.
+  await viewer.page.setViewport({ width: 1280, height: 500 });
+  await viewer.settled();
+  const tool = await viewer.run(({ app }) => app.tools.left);
+  await viewer.page.click('#btn-roi', { count: 2 });
+  const after = ({ app }: { app: { tools: { left: string } } }) => [
+    document.getElementById('menu')!.hidden,
+    app.tools.left,
+  ];
+  expect(await viewer.run(after)).toEqual([false, tool]);
+  await viewer.page.keyboard.press('Escape');
+  await viewer.page.click('[data-command=report]', { count: 2 });
+  await viewer.until(({ Report }) => Report.open);
+});

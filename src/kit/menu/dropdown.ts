@@ -109,6 +109,16 @@ export function startMenus(): void {
     },
     true,
   );
+  // Whoever clicks twice to open something means it once. The second click would close it again, or pick what a long
+  // menu has laid over its button.
+  addEventListener(
+    'click',
+    (click) => {
+      const once = (click.target as Element).closest('#menu, [aria-haspopup], [data-command][aria-pressed]');
+      if (once && click.detail > 1) click.stopPropagation();
+    },
+    true,
+  );
   // Another window may bring another patient here, of whom the menu does not speak.
   addEventListener('blur', () => hideMenu());
 }
