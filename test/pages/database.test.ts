@@ -121,6 +121,28 @@ test('a very long list holds a few rows and is walked to its end', async () => {
   expect(await page.$eval('#db-table tr.selected', (row) => (row as HTMLElement).dataset.uid)).toBe('s19999');
 });
 
+test('far down in the list, what is searched for stands at its top, and a filter leaves no empty room', async () => {
+  const list = Array.from({ length: 300 }, (_, i) =>
+    study(`s${i}`, { patientId: `p${i}`, patientName: i % 9 ? 'Титов' : 'Орлов', sex: i ? 'M' : 'F' }),
+  );
+  const page = await open(listing(list));
+  const scrolled = () => page.$eval('#db-table-wrap', (wrap) => wrap.scrollTop);
+  const goDown = async () => {
+    await page.$eval('#db-table-wrap', (wrap) => wrap.scrollTo(0, 5000));
+    await (await page.waitForSelector(row('s180')))!.hover();
+    await page.waitForSelector('#db-table-wrap > .glide.shown');
+  };
+  await goDown();
+  await page.type('#db-search', 'орлов');
+  await expect.poll(() => uids(page)).toMatch(/^s0 s9 s18 /);
+  await expect.poll(scrolled).toBe(0);
+  await page.click('#db-reset');
+  await goDown();
+  await page.click('#db-more');
+  await page.click('#adv-sex [value="F"]');
+  await expect.poll(scrolled).toBe(0);
+});
+
 test('saved searches give back the filters from before the first of them', async () => {
   const page = await open();
   const save = async (name: string) => {

@@ -5,6 +5,7 @@ import { dayIn, shownDay } from '../../kit/dayField.ts';
 import { button, byId } from '../../kit/dom.ts';
 import { followPref, savePref } from '../../kit/preferences/preferences.ts';
 import { modalitiesOfAll } from '../list/content.ts';
+import { bringIntoView } from '../list/table.ts';
 import { drawList } from '../redraw.ts';
 import { editFilters } from '../savedSearches/modes.ts';
 import { state } from '../state.ts';
@@ -25,6 +26,8 @@ export function finishTyping(): void {
   clearTimeout(typing);
   typing = undefined;
   drawList();
+  // Who is most likely meant comes first.
+  if (state.rows[0]) bringIntoView(state.rows[0]);
 }
 
 function type(): void {
