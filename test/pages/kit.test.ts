@@ -114,6 +114,15 @@ test('a question is answered by its action alone and keeps its keys to itself', 
   expect(await ask('Tab', 'Enter')).toEqual([true, 'btn-base']);
   expect(await ask('Tab', 'Tab', 'Enter')).toEqual([false, 'btn-base']);
   expect(await ask('Escape')).toEqual([false, 'btn-base']);
+  await page.evaluate(() => {
+    void QuilloraConfirm('Удалить всё?', 'Удалить').then((answer) => noted.push(answer));
+  });
+  // The second of two clicks, whose first has brought the question under the mouse.
+  await (await page.$('.qz-confirm .primary'))!.hover();
+  for (const press of ['down', 'up'] as const) await page.mouse[press]({ clickCount: 2 });
+  expect(await page.evaluate(() => noted.splice(0))).toEqual([]);
+  await page.click('.qz-confirm .primary');
+  expect(await page.evaluate(() => noted.splice(0))).toEqual([true]);
   const second = await page.evaluate(() => {
     void QuilloraConfirm('Первый?', 'Да');
     return QuilloraConfirm('Второй?', 'Да');

@@ -54,7 +54,8 @@ export function askConfirmation(message: string, action: string, doc = document)
     };
     const refuse = () => answer(false);
     questionOpens(refuse);
-    accept.onclick = () => answer(true);
+    // A careless second click changes nothing: the first one may have opened the question.
+    accept.onclick = ({ detail }) => detail < 2 && answer(true);
     cancel.onclick = refuse;
     dialog.oncancel = (event) => {
       event.preventDefault();
@@ -63,7 +64,7 @@ export function askConfirmation(message: string, action: string, doc = document)
     view?.addEventListener('pagehide', refuse);
     doc.body.append(dialog);
     dialog.showModal();
-    // A careless Enter changes nothing.
+    // Nor does a careless Enter.
     cancel.focus();
   });
 }

@@ -58,6 +58,8 @@ export function closeOnGround(element: HTMLElement, close: () => void): void {
     pressedGround = onGround(element, event);
   });
   element.addEventListener('click', (event) => {
+    // The first click of two may have opened it.
+    if (event.detail > 1) return;
     if (pressedGround && onGround(element, event) && !(written?.isConnected && written.value)) close();
   });
 }

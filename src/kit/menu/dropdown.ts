@@ -100,6 +100,8 @@ export function hideMenu(button?: Element): void {
 
 addMenuKind(hideMenu);
 
+const ONCE = '#menu, [aria-haspopup], [aria-expanded], [data-command][aria-pressed]';
+
 export function startMenus(): void {
   // A press on another dropdown button reaches its own click, which closes this menu or opens its own.
   addEventListener(
@@ -114,7 +116,7 @@ export function startMenus(): void {
   addEventListener(
     'click',
     (click) => {
-      const once = (click.target as Element).closest('#menu, [aria-haspopup], [data-command][aria-pressed]');
+      const once = (click.target as Element).closest(ONCE);
       if (once && click.detail > 1) click.stopPropagation();
     },
     true,
