@@ -37,7 +37,11 @@ function filterBy(change: Partial<Filter>): void {
 const search = input({
   id: 'sd-search',
   placeholder: 'Поиск: фамилия, ID, дата…',
-  oninput: () => filterBy({ text: search.value }),
+  oninput() {
+    filterBy({ text: search.value });
+    // Who is most likely meant comes first.
+    table.element.scrollTop = 0;
+  },
 });
 const periods = el(
   'fieldset',
