@@ -143,6 +143,21 @@ test('far down in the list, what is searched for stands at its top, and a filter
   await expect.poll(scrolled).toBe(0);
 });
 
+test('every filter can be reached in a narrow window', async () => {
+  const series = Object.fromEntries(
+    ['MR', 'CT', 'CR', 'MG', 'US', 'PT'].map((modality, number) => [number, { number, desc: '', modality, count: 1 }]),
+  );
+  const page = await open(listing([study('one', { series })]));
+  await page.setViewport({ width: 700, height: 600 });
+  const widest = () =>
+    page.$$eval('#db-filters > *', (all) => Math.max(...all.map((one) => one.getBoundingClientRect().right)));
+  await expect.poll(widest).toBeLessThanOrEqual(700);
+  await page.type('#db-search', 'x');
+  await expect.poll(() => uids(page)).toBe('');
+  await page.click('#db-reset');
+  await expect.poll(() => uids(page)).toBe('one');
+});
+
 test('saved searches give back the filters from before the first of them', async () => {
   const page = await open();
   const save = async (name: string) => {

@@ -101,7 +101,9 @@ export function showFilters(): void {
   press(byId('adv-sex'), ({ value }) => value === filters.sex);
   const isDetailed = !!filters.sex || DETAILS.some((id) => filters[id]);
   byId('db-more').ariaPressed = String(isDetailed);
-  byId('db-reset').hidden = !isDetailed && !filters.mods.length && filters.when === 'all' && !filters.query;
+  // It keeps its place, so that the filters don't move when the first letter is typed.
+  const isFree = !isDetailed && !filters.mods.length && filters.when === 'all' && !filters.query;
+  byId('db-reset').style.visibility = isFree ? 'hidden' : '';
 }
 
 export function emptySearchLine(): void {
