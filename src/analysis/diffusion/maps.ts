@@ -85,7 +85,7 @@ async function calculate(dwi: SeriesRecord, group: DiffusionGroup, members: Seri
   const imagesOf = (map: 'adc' | 'eadc') => ({ number, modality, images: slices.map((slice) => slice[map]) });
   group.adc = mapSeries(lowest, '#adc', { ...imagesOf('adc'), desc: adcName, adcCalc: true });
   group.eadc = mapSeries(lowest, '#eadc', { ...imagesOf('eadc'), desc: eadcName, eadc: true });
-  state.made = { bValues, total: lowest.images.length };
+  state.made = { bValues, total: Math.max(...members.map(({ images }) => images.length)) };
   placeMaps(group, [group.adc, group.eadc]);
   showStatus(partialText(group) || `Карта ADC рассчитана: ${slices.length} срезов, b=${bValues.join(', ')}`);
   return group.adc;
