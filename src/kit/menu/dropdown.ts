@@ -123,4 +123,6 @@ export function startMenus(): void {
   );
   // Another window may bring another patient here, of whom the menu does not speak.
   addEventListener('blur', () => hideMenu());
+  // Its place may lie outside a window that has become smaller.
+  addEventListener('resize', closeMenus);
 }
