@@ -36,10 +36,13 @@ const APART = new RegExp(
   'gi',
 );
 
+/** «1,5 мм» is none. */
+const WITH_COMMAS = /(?<![\d,])(?:\d\d?,\d\d?,\d{1,4}|\d\d,\d\d)(?![\d,])/g;
+
 /** A line with its dates as one word each. The Russian number pad writes a comma, and some write «12 июля 1963». */
 export const joinDates = (text: string): string =>
   text
-    .replace(/(?<=\d),(?=\d)/g, '.')
+    .replace(WITH_COMMAS, (date) => date.replaceAll(',', '.'))
     .replace(APART, (_, day, month, year) => `${day}.${MONTHS.indexOf(month.toLowerCase()) + 1 || month}.${year}`);
 
 export function dateOf(typed: string): TypedDate | undefined {

@@ -48,6 +48,9 @@ test.each([
   expect(level(text, ivanov)).toBe(1);
   expect(level(text, study('x', { birth: '19660413', date: '' }))).toBe(0);
 });
+test('a thickness with a comma is no date', () => {
+  expect(level('легкие 1,5', study('x', { desc: 'Легкие 1,5 мм' }))).toBe(1);
+});
 test('the 20th of a month is no year', () => {
   expect(level('20031965', study('x', { birth: '19650320' }))).toBe(1);
 });
