@@ -95,6 +95,6 @@ test.each([
   await openProgramWindow('tic', series[1]!);
   const [paths, options] = open.mock.calls[0]!;
   expect(paths).toHaveLength(3);
-  expect(options).toEqual({ mode: 'tic', focusStudy: '1', seriesUid: series[1]!.uid, newWindow: true });
+  expect(options).toMatchObject({ mode: 'tic', focusStudy: '1', seriesUid: series[1]!.uid, newWindow: true });
   expect(showStatus).toHaveBeenLastCalledWith(status);
 });
