@@ -6,6 +6,7 @@ import { T } from '../i18n/language.ts';
 import { el } from './dom.ts';
 import { startGlide } from './glide/glide.ts';
 import { keepBrowserMenuAway } from './page/browserMenu.ts';
+import { takeDoubleClicksAsOne } from './page/doubleClicks.ts';
 import { translateOpened } from './page/translatePage.ts';
 
 export interface PopupPlace {
@@ -57,6 +58,7 @@ export function openPopup({ name, title, bodyClass, place, onClose }: PopupOptio
   translateOpened(page);
   startGlide(page);
   keepBrowserMenuAway(popup);
+  takeDoubleClicksAsOne(popup);
 
   // Nothing would run it any more.
   const closeWithPage = () => popup.close();

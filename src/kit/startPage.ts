@@ -7,6 +7,7 @@ import { startHotkeys } from './hotkeys/hotkeys.ts';
 import { startIcons } from './look/icons.ts';
 import { startMediaOffer } from './mediaOffer/mediaOffer.ts';
 import { keepBrowserMenuAway } from './page/browserMenu.ts';
+import { takeDoubleClicksAsOne } from './page/doubleClicks.ts';
 import { startKeyWording } from './page/keyWording.ts';
 import { followTheme } from './page/theme.ts';
 import { translatePage } from './page/translatePage.ts';
@@ -22,6 +23,7 @@ export function startPage(progress?: Parameters<typeof startProgress>[0]): void 
   startBrandSign();
   followWinter();
   keepBrowserMenuAway();
+  takeDoubleClicksAsOne();
   startConfirm();
   followFailedDialogs();
   startGlide();

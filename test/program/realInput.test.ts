@@ -106,3 +106,22 @@ test('a double click opens a menu or the report as one click does, and picks not
   await viewer.page.click('[data-command=report]', { count: 2 });
   await viewer.until(({ Report }) => Report.open);
 });
+
+test('a double click on a cross closes one study, not the next one that has moved under the mouse', async () => {
+  const viewer = await startViewer({ series: [{}] }, { series: [{}] }, { series: [{}] });
+  const { x, y } = (await (await viewer.page.$('.sc-close'))!.clickablePoint())!;
+  await viewer.page.mouse.click(x, y);
+  await viewer.until(({ app }) => app.studies.length === 2 && document.querySelectorAll('.sc-close').length === 2);
+  await viewer.run(() => {
+    const cross = document.querySelector<HTMLElement>('.sc-close')!;
+    cross.addEventListener('click', ({ detail }) => {
+      cross.dataset.clicks = `${cross.dataset.clicks ?? ''}${detail}`;
+    });
+    Object.assign(globalThis, { cross });
+  });
+  for (const press of ['down', 'up'] as const) await viewer.page.mouse[press]({ clickCount: 2 });
+  await viewer.page.mouse.click(x, y);
+  // The second click of two doesn't reach it, the next one does.
+  expect(await viewer.page.evaluate('cross.dataset.clicks')).toBe('1');
+  await viewer.until(({ app }) => app.studies.length === 1);
+});

@@ -100,24 +100,12 @@ export function hideMenu(button?: Element): void {
 
 addMenuKind(hideMenu);
 
-const ONCE = '#menu, [aria-haspopup], [aria-expanded], [data-command][aria-pressed]';
-
 export function startMenus(): void {
   // A press on another dropdown button reaches its own click, which closes this menu or opens its own.
   addEventListener(
     'mousedown',
     ({ target }) => {
       if (isMenuOpen() && !(target as Element).closest('#menu, .drop-btn')) hideMenu();
-    },
-    true,
-  );
-  // Whoever clicks twice to open something means it once. The second click would close it again, or pick what a long
-  // menu has laid over its button.
-  addEventListener(
-    'click',
-    (click) => {
-      const once = (click.target as Element).closest(ONCE);
-      if (once && click.detail > 1) click.stopPropagation();
     },
     true,
   );
