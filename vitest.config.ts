@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os';
 import { defineConfig } from 'vitest/config';
 import { BaseSequencer, type TestSpecification } from 'vitest/node';
 import { watForTests } from './scripts/wat.mjs';
@@ -56,7 +57,7 @@ export default defineConfig({
           environment: 'node',
           testTimeout: 3 * WAIT_MS,
           hookTimeout: WAIT_MS,
-          maxWorkers: 3,
+          maxWorkers: Math.max(3, Math.floor(availableParallelism() / 2)),
           // After the unit tests, which use all processors.
           sequence: { groupOrder: 1 },
         },

@@ -1,6 +1,7 @@
 // npm run learn: learns from the marked dictations and the examples how remarks begin, where they belong, and what is normal, and
-// measures how well that reads the dictations that were held back; and which ready sentences a finding makes untrue.
-// `npm run learn measure` only measures the first, after a change of the code; `npm run learn ready` learns only the second, in a minute.
+// measures how well that reads the dictations that were held back; which ready sentences a finding makes untrue; and which words are
+// said to the program. `npm run learn measure` only measures the first, after a change of the code; `npm run learn ready` learns only
+// the second, and `npm run learn orders` only the third, in a minute.
 import { writeFileSync } from 'node:fs';
 import { isMainThread, parentPort, Worker, workerData } from 'node:worker_threads';
 import { reportCode } from './learning/code.mjs';
@@ -8,6 +9,7 @@ import { contradictions, figuresOf as figuresOfReady } from './learning/contradi
 import { figuresOf, READER } from './learning/heldBack.mjs';
 import { learned, learnPart } from './learning/learned.mjs';
 import { dictations, examples } from './learning/material.mjs';
+import { figuresOf as figuresOfOrders, orders } from './learning/orders.mjs';
 import { sourcesDigest } from './learning/sources.mjs';
 import { writtenWords } from './learning/spellings.mjs';
 
@@ -27,7 +29,16 @@ async function learn() {
 
 const only = process.argv[2];
 
-if (isMainThread && only !== 'measure') {
+if (isMainThread && (!only || only === 'orders')) {
+  written('editor/learned-orders', await orders());
+  const { ordersIn } = await reportCode("export * from './editor/orders.ts'");
+  console.log(
+    'Percent of the breaths held back in which the right words are orders, and of their orders that are understood:',
+  );
+  console.table(figuresOfOrders(ordersIn));
+}
+
+if (isMainThread && (!only || only === 'ready')) {
   written('templates/contradictions', await contradictions());
   const { contradiction } = await reportCode("export * from './templates/contradiction.ts'");
   console.log(
@@ -36,7 +47,7 @@ if (isMainThread && only !== 'measure') {
   console.table(figuresOfReady(contradiction));
 }
 
-if (isMainThread && only !== 'ready') {
+if (isMainThread && (!only || only === 'measure')) {
   if (only !== 'measure') await learn();
   const figures = figuresOf(await reportCode(READER));
   writeFileSync('scripts/learning/figures.json', `${JSON.stringify(figures, null, 2)}\n`);

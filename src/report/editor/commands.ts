@@ -4,28 +4,19 @@
  * it, so that an order is obeyed or not understood, and never written.
  */
 import type { Autotext, SectionHeading } from '../../base/records/report.ts';
-import { low, wholeWord } from '../../base/wordEdges.ts';
-import { takesBack } from '../language/corrections.ts';
 import { dWords } from '../language/forms.ts';
 import { isFormOf } from '../language/nearWords.ts';
 import { asWritten } from '../language/spelling.ts';
-import { leadingMark } from '../language/spokenMarks.ts';
-import { isFinding, isNoun, isSaidAbsent, isStructure } from '../placing/learned.ts';
+import { isFinding, isNoun, isStructure } from '../placing/learned.ts';
+import { saysNormal } from '../placing/normal.ts';
+import { namesOrgan } from '../placing/organNames.ts';
 import { remarksOf } from '../placing/remarks.ts';
-import { isAdjective, isOblique, isPredicate } from '../placing/wordForms.ts';
-import {
-  inside,
-  type Meaning,
-  ordersIn,
-  phraseOrder,
-  type VoiceCommand,
-  withoutAsking,
-  withoutTalk,
-  wordsIn,
-} from './orders.ts';
-import { autoNamed, cleanPhrase, fixWords, norm, sectionCalled } from './phrases.ts';
-import { takenBack } from './takenBack.ts';
-import { beginsAnew, isPlace, lastOf, says, tells, tellsOf, tellsOfFinding, tellsOfImages } from './toldBeside.ts';
+import { isAdjective, isPreposition } from '../placing/wordForms.ts';
+import { type AssistantOrder, assistantOrder } from './assistantOrders.ts';
+import { ordersIn, type SpokenOrder } from './orders.ts';
+import { autoNamed, cleanPhrase, fixWords, norm, sectionCalled, sectionNamed } from './phrases.ts';
+
+export type VoiceCommand = Exclude<SpokenOrder['asks'], 'turn' | 'put' | 'auto' | 'talk'> | AssistantOrder | 'keep';
 
 /** `said` by itself is not understood. */
 export interface Order {
@@ -43,217 +34,152 @@ export interface Around {
   sections: readonly SectionHeading[];
   /** The section that a phrase belongs to when it was said in the one at `last`, or by default in the active one. */
   sectionOf(phrase: string, last?: number): number;
-  /** The ready text of the report: «стоп» is a word of those on feet. */
-  ready(): string;
   autotexts: readonly Autotext[];
   /** The doctor's corrections of what is heard. */
   dictionary: string;
 }
 
-/** The words of an order, and those before and behind it in the breath. */
-export type SaidOrder = Record<'order' | 'said' | 'rest', string> & { means: Meaning };
-/** What is heard in place of an order, and how many letters behind it belong to that. */
-export type Cut = readonly [heard: Heard[], taken?: number];
+const isOfReport = (word: string): boolean => isStructure(word) || isFinding(word) || isNoun(word);
+const lastOf = (text: string, end: RegExp): string => text.split(end).at(-1)!;
 
-const GOES_TO = /turn|next|back|write|wait|talk|link|fresh/;
-
-/** What turns to the section that some words name. `isSection`: they were said to. */
-function turnTo(said: string, sections: readonly SectionHeading[], isSection = false): string {
-  const name = asWritten(inside(said, GOES_TO).trim());
-  const { t = '', aliases = [] } = sectionCalled(sections, name) ?? {};
-  // What comes next is said of the organ that is one of several in its section.
-  const organs = [...aliases, t.includes(' и ') ? t.split(' ')[0]! : ''].map(norm);
-  return t && (!isSection && organs.includes(norm(name)) && norm(t) !== norm(name) ? name : `${t}:`);
+/** What turns to the section that an order names, or to the named organ in it. */
+function turnTo({ names, said }: SpokenOrder, { sections, sectionOf }: Around): string {
+  const name = asWritten(names);
+  const called = sectionCalled(sections, name);
+  const isOrgan = called?.aliases?.some((alias) => norm(alias) === norm(name)) && norm(called.t) !== norm(name);
+  // What comes next is said of it, and not of the others in its section.
+  if ((isOrgan && !/раздел/i.test(said)) || (!called && isStructure(norm(name)))) return name;
+  // «Перейди к холедоху», but «ну, теперь цифры»
+  const isKnown = called ?? (dWords(name).some(namesOrgan) || /(?:^| )(?:ко?|до) /.test(said.replace(names, '')));
+  return isKnown ? `${(called ?? sections[sectionOf(name)]!).t}:` : '';
 }
 
-/** «Дальше сосуды, левая артерия сужена»: a name that is said for itself turns there. «Печень, селезёнка обычные» is a list. */
-function namedFirst(rest: string, { sections, sectionOf }: Around): Cut {
-  const end = wordsIn(rest).find(({ start, end }) => {
-    const word = low(rest.slice(start, end));
-    // «Мочевой» is no name yet, and «капсула, капсула слева тонкая» begins a sentence with the second one.
-    const isName = !isAdjective(word) && !isOblique(word) && !low(rest.slice(0, start)).includes(word);
-    const place = isName ? turnTo(rest.slice(0, end), sections) : '';
-    const behind = asWritten(rest.slice(end).trim());
-    const to = sections.findIndex(({ t }) => place === `${t}:`);
-    return place && (!behind || (to >= 0 && beginsAnew(behind) && sectionOf(behind, to) === to));
-  })?.end;
-  if (end) return [[{ words: turnTo(rest.slice(0, end), sections) }], end];
-  // «Дальше к менискам», of which each has a section
-  return /^ ко? /.test(rest) && !says(rest)
-    ? [[{ words: `${sections[sectionOf(asWritten(rest))]!.t}:` }], rest.length]
-    : [[]];
+/** Only the last phrase can be taken back, and only when an order speaks of no other. */
+function takesLast(names: string, before: string): boolean {
+  const named = dWords(names).filter((word) => isOfReport(word) || isAdjective(word));
+  const [last = '', another] = remarksOf(lastOf(before.trim(), /\n|[.!?]\s/));
+  return named.length === 0 || (!another && named.every((word) => dWords(last).some((one) => isFormOf(one, word))));
 }
 
-/** Whether «дальше» is a word of the report: «просвет сужен, дальше обычный», but not «печень обычная, дальше почки». */
-function staysHere({ order, said, rest }: SaidOrder, told: string, leaves: boolean, { sections }: Around): boolean {
-  const phrase = asWritten(rest.trim());
-  if (/^пожалуйста/.test(phrase)) return false;
-  if (!phrase) return /(?:[еи]тся|ид[её]т|ходит| и| не) $/i.test(said);
-  if (/^(?:от|до|по|вниз|вверх) /.test(phrase) || (/^ко? /.test(phrase) && says(phrase) && !turnTo(phrase, sections)))
-    return true;
-  // «Ну дальше», «так, барышня, дальше», «дальше, голубушка, дальше»
-  if (
-    /^(?:ну|хорошо|ладно|так(?! далее)) /i.test(order) ||
-    (said && (!tells(said) || wordsIn(said).every(({ means }) => means)))
-  )
-    return false;
-  if (!tells(phrase) && ordersIn(wordsIn(phrase)).length) return false;
-  // «Просвет дальше развилки ровный»
-  const begins = (words: string, behind: string) => remarksOf(said + words).some((remark) => behind.startsWith(remark));
-  if (said && !begins(`дальше ${phrase}`, `дальше ${phrase}`) && !begins(phrase, phrase)) return true;
-  const subject = dWords(phrase).slice(0, 4).find(isStructure);
-  // «Была увеличена · теперь обычная», «назад не смещён»
-  if (!subject && /(?:теперь|назад)$/i.test(order)) return true;
-  const lately = told.split('\n').slice(-3).join(' ');
-  // «Медиальный мениск разорван · дальше латеральный мениск целый»
-  const ofIt = dWords(phrase).slice(0, subject ? dWords(phrase).indexOf(subject) + 1 : 0);
-  const isToldOf =
-    ofIt.length > 0 && ofIt.every((word) => (word !== subject && !isAdjective(word)) || tellsOf(lately, word));
-  return told !== '' && (isToldOf || !leaves) && wordsIn(phrase)[0]?.means !== 'rest';
+/** What an order does, and which of its words are told of the patient. */
+interface Obeyed {
+  heard: Heard[];
+  told?: string;
 }
 
-function calledAutotext({ order, rest }: SaidOrder, { autotexts }: Around): Cut {
-  const autotextIn = (name: string) => autoNamed(autotexts, norm(name));
-  const unknown = remarksOf(rest)[0] ?? '';
-  const names = wordsIn(rest).map((word) => rest.slice(0, word.end));
-  const name = names.findLast(autotextIn) ?? rest.slice(0, rest.indexOf(unknown) + unknown.length);
-  return [[{ autotext: autotextIn(name), said: order + name }], name.length];
-}
-
-/** «Вставь размер кисты» says what was measured, which may not be what was said last. */
-function measured({ order, said, rest }: SaidOrder, { before }: Around): Cut {
-  const [, of = '', owner = ''] = /^ (?:после )?((?!с(?:лева|права))([а-яё]+[аяыи])(?: по \S+)?)$/.exec(rest) ?? [];
-  const isKnown = isNoun(owner) || isStructure(owner) || isSaidAbsent(owner) || tellsOf(before, owner);
-  if (!isKnown || wordsIn(owner)[0]?.means) return [[{ command: 'size', said: order }]];
-  const isLast = tellsOf(said.trim() || lastOf(before, /\n|[.,!?]\s/), owner);
-  return [[{ command: 'size', said: order, ...(!isLast && { of: `размер ${of}` }) }], rest.length];
-}
-
-function cutFor(one: SaidOrder, around: Around): Cut | undefined {
-  const { means, order, said, rest } = one;
-  const { before, sections, sectionOf } = around;
-  const heard: Heard[] = [{ command: means as VoiceCommand, said: order }];
-  const roles = wordsIn(order).map((word) => word.means);
-  const isSure = roles.some((role) => role.endsWith('!'));
-  const isAlone = wordsIn(said + rest).every((word) => word.means);
-  if (roles.some((role) => /onward|back/.test(role)) && !isAlone) {
-    const told = withoutTalk(said).trim() || before;
-    const here = sectionOf(lastOf(told, /\n|[.!?]\s/));
-    const leaves = rest !== '' && (turnTo(rest, sections) !== '' || sectionOf(asWritten(rest), here) !== here);
-    if (!isSure && staysHere(one, told, leaves, around)) return undefined;
-    // «Дальше, в правой почке киста»
-    if (leaves && means === 'next') return namedFirst(rest, around);
+/** `before` was said before it, `rest` behind it in the same breath. */
+function obeyed(order: SpokenOrder, before: string, rest: string, around: Around): Obeyed {
+  const { asks, names, said } = order;
+  const place = names && turnTo(order, around);
+  const heading = place ? [{ words: place }] : [];
+  const isAlone = !rest && before === around.before;
+  // «Стоп, нет, левая», «извините, не 15, а 22 мм»
+  const [denial = ''] = (rest && /(?<![а-яё])(?:нет(?![а-яё])|не$)/i.exec(said)) || [];
+  switch (asks) {
+    case 'turn':
+    case 'put':
+      // «Теперь обычная»
+      return place || !names ? { heard: place ? heading : [{ said }] } : { heard: [], told: names };
+    case 'clear':
+    case 'drop':
+      return { heard: [...heading, { said, command: asks }] };
+    case 'auto':
+      return { heard: [{ said }] };
+    case 'undo':
+      return { heard: [{ said, ...(takesLast(names, before) && { command: 'undo' }) }] };
+    case 'size': {
+      const isSize = /мер/i.test(said);
+      // «Вставь холецистит» asks for a text that nobody has stored.
+      if (!isSize && dWords(said).some(isFinding)) return { heard: [{ said }] };
+      return {
+        heard: [{ said, command: 'size', ...(isSize && !takesLast(names, before) && { of: `размер ${names}` }) }],
+      };
+    }
+    // The ready text of what is named stands there already.
+    case 'norm':
+      return { heard: [{ said, command: names || /остальн/i.test(said) ? 'keep' : 'norm' }] };
+    case 'edit':
+      return { heard: [{ said, command: 'edit' }] };
+    case 'talk':
+      return { heard: [], told: `${denial} ${names}` };
+    // A new paragraph within a breath only ends the sentence before.
+    case 'line':
+      return { heard: [isAlone && !names ? { said, command: 'line' } : { words: 'абзац' }], told: names };
+    case 'stop':
+      return rest || names ? { heard: [], told: `${denial} ${names}` } : { heard: [{ said, command: 'stop' }] };
+    default:
+      return { heard: [{ said, command: asks }], told: names };
   }
-  if (means === 'insert') return calledAutotext(one, around);
-  if (means === 'size') return measured(one, around);
-  if (means === 'undo') return takenBack(one, before);
-  // «Печень, поставь норму» says that it is normal.
-  if (means === 'norm' && !wordsIn(said).every((word) => word.means) && !says(said)) return [[{ words: 'норма' }]];
-  // A new paragraph within a breath only ends the sentence before.
-  if (means === 'line') return [isAlone ? heard : [{ words: 'абзац' }]];
-  // «Сотри слово левый»
-  if (means === 'edit') return [heard, dWords(rest).length < 3 ? rest.length : 0];
-  // «К спинному мозгу, канал не сужен»
-  const leads = means === 'turn' || means === 'put';
-  const ends = wordsIn(rest).flatMap(({ means, end }) => (GOES_TO.test(means) ? [] : end));
-  const name = asWritten(inside(rest, GOES_TO).trim());
-  // «Перейди к передней крестообразной»
-  const isPlace = /(?:^| )(?:ко?|во?|на)(?: \S+){1,3}$/.test(order + rest) && !tellsOfFinding(rest);
-  if (means === 'turn' && name && isPlace && !turnTo(rest, sections))
-    return [[{ words: `${sections[sectionOf(name)]!.t}:` }], rest.length];
-  const end = (leads ? ends : ends.slice(-1)).findLast((one) => {
-    const [last, ...others] = dWords(rest.slice(0, one)).reverse();
-    // «К хрящу хрящ истончён»: the second one begins a sentence.
-    return !others.some((word) => isFormOf(word, last!)) && turnTo(rest.slice(0, one), sections);
-  });
-  if (end && /turn|put|clear|drop|norm/.test(means))
-    return [
-      [{ words: turnTo(rest.slice(0, end), sections, /section/.test(roles.join())) }, ...(leads ? [] : heard)],
-      end,
-    ];
-  // «Другой раздел», «начну с главного»
-  const isUnknown = means === 'put' ? !tellsOfFinding(rest) : !tellsOfImages(said + rest);
-  if (leads) return isUnknown ? [[{ said: order + rest }], rest.length] : [[]];
-  if (!/stop|wait/.test(means) || isAlone) return [heard];
-  // «Пауза, телефон», but «стоп контраста» is no order
-  const isReason = !tellsOfImages(rest) && !ordersIn(wordsIn(rest)).length;
-  return isReason || isSure ? [heard, isReason ? rest.length : 0] : undefined;
 }
 
-/** «Стоп, нет, левая», «нет, стоп, эндометрий 5» */
-const STOP_IN_CORRECTION = /(?<=^(?:[а-яё]+,? )?)стоп,? (?=нет,? \S)|(?<=^нет,? )стоп,? /i;
-
-/** What is said beside the orders, of which the next one is `next`. */
-function wordsOf(piece: string, isWhole: boolean, next?: string): Heard[] {
-  // «Заключение, пиши, киста»
-  const spoken = withoutTalk(withoutAsking(piece)).trim();
-  const isTold = tellsOfImages(piece);
-  const isIdle =
-    // «Ой, это сосуд, сотри» takes back what was said before, and «плевра по шаблону» keeps what stands there.
-    (next === 'undo' && (takesBack(piece) || !isTold || wordsIn(spoken)[0]?.means === 'stop')) ||
-    (next === 'keep' && !tellsOfFinding(piece)) ||
-    (!isWhole && wordsIn(piece).every(({ means }) => /!|talk|not|link|last|rest|onward|stop/.test(means))) ||
-    // «Сколько там в диаметре»
-    /^(?:(?:сколько|где) \D+|вс[её])$/i.test(spoken) ||
-    // «Прерви диктовку», «едем дальше»
-    (next && next !== 'size' && !isTold && /^[а-яё]+$/i.test(spoken) && !isPredicate(low(spoken)));
-  if (isIdle) return [];
-  // «Мне звонят»: no report speaks of the doctor.
-  if (/(?<![а-яё])(?:я|мне|меня)(?![а-яё])/i.test(piece) && !isTold) return [{ said: piece.trim() }];
-  const isPlain = isWhole && !leadingMark(spoken) && !wordsIn(piece).some(({ means }) => means.endsWith('!'));
-  const text = isPlain ? piece.replace(STOP_IN_CORRECTION, '') : spoken.replace(/^точку$/i, 'точка');
-  const words = cleanPhrase(text.replace(/^[\s,;]+|[\s,;]+$/g, ''), '');
-  return words ? [{ words }] : [];
+const ONWARD = /(?:^| )(?:дальше|далее|теперь) (?=([а-яёa-z]+))/i;
+/** «Печень обычная, дальше почки» turns there, but «просвет сужен, дальше обычный» and «дальше от печени» tell where. */
+function withoutOnward(words: string, { before, sectionOf }: Around): string {
+  const onward = ONWARD.exec(words);
+  if (!onward || isPreposition(onward[1]!)) return words;
+  const [told, rest] = [words.slice(0, onward.index), words.slice(onward.index + onward[0].length)];
+  const here = sectionOf(lastOf(told || before.trim(), /\n|[.!?]\s/));
+  return sectionOf(rest, here) === here && (told || saysNormal(rest)) ? words : `${told} ${rest}`.trim();
 }
 
-/** What is said to somebody, and never in a report. */
-const POLITE =
-  /(?<![а-яё])(?:(?<!(?:дальше|далее) )пожалуйста|будьте (?:добры|любезны)|прошу вас|если (?:вам )?не трудно|окей|у нас|(?:ну )?(?:тут|здесь)(?= (?:у нас )?норма$))(?![а-яё]),? ?/gi;
+function wordsOf(piece: string): { words: string }[] {
+  const words = cleanPhrase(piece.replace(/ +/g, ' ').replace(/^[\s,;]+|[\s,;]+$/g, ''), '');
+  return dWords(words).every(isPreposition) && !/\d/.test(words) ? [] : [{ words }];
+}
+
+/** The longest beginning of a text, in whole words, that is a name. */
+function longestName(text: string, isName: (beginning: string) => boolean): string {
+  const ends = Array.from(text.matchAll(/[^\s,.]+/g), ({ 0: word, index }) => index + word.length);
+  return text.slice(0, ends.findLast((end) => isName(text.slice(0, end))) ?? 0);
+}
+
+/** With all of the section's name: «к жёлчному · пузырю, стенка 5 мм». */
+function withWholeName(order: SpokenOrder, phrase: string, { sections }: Around): SpokenOrder {
+  const start = order.end - order.names.length;
+  const name = longestName(phrase.slice(start), (one) => sectionNamed(sections, one) >= 0);
+  const isMore = order.said.endsWith(order.names) && name.length > order.names.length;
+  return isMore ? { ...order, names: name, end: start + name.length } : order;
+}
 
 /** The parts of one breath in the order in which they were said. */
 export function heardIn(said: string, around: Around): Heard[] {
-  const { before, sections, autotexts } = around;
-  // «Ну всё, заключение»
-  const phrase = fixWords(said.trim(), around.dictionary)
-    .replace(/^ну,? вс[её],? (?=\S+$)|^вс[её],? (?=(?:заключение|рекомендации)$)/i, 'ну ')
-    .replace(POLITE, '')
-    .trim()
-    // The heading begins there.
-    .replace(/^(?:(?:так|ну|итак|вот|и|вс[её]|короче|значит),? )+(?=(?:заключение|рекомендации) \S)/i, '');
+  const { before, autotexts } = around;
+  const phrase = fixWords(said.trim(), around.dictionary);
   const normal = norm(phrase);
   // «Сагиттальный», «селезёнка»: what comes next belongs to it.
   const last = dWords(lastOf(before, /\n/));
-  const awaitsMore =
-    isAdjective(last.at(-1) ?? '') || (last.length > 0 && last.every((word) => isPlace(word) && word !== 'норма'));
-  const isSide = /^(?:лев|прав)[а-я]{2}$/.test(normal);
-  if (awaitsMore && (isSide || /^(?:размер|норма|короче)$/.test(normal))) return [{ words: phrase }];
-  const command = phraseOrder(normal);
+  const awaitsMore = isAdjective(last.at(-1) ?? '') || (last.length > 0 && last.every((word) => isStructure(word)));
+  if (awaitsMore && /^(?:размер|норма|короче|(?:лев|прав)[а-я]{2})$/.test(normal)) return [{ words: phrase }];
+  const command = assistantOrder(normal);
   if (command) return [{ command, said: phrase }];
   // «Печень» by itself names the organ: only «вставь печень» calls the autotext of that name.
-  const isDescription = dWords(phrase).every((word) => isPlace(word) || isFinding(word));
-  const autotext = isDescription ? undefined : autoNamed(autotexts, normal);
+  const autotext = dWords(phrase).every((word) => isOfReport(word) || isAdjective(word))
+    ? undefined
+    : autoNamed(autotexts, normal);
   if (autotext) return [{ autotext, said: phrase }];
-  // «Печень раздел», «теперь конус», «к костям», but «в печени» needs another word
-  const name = inside(phrase, GOES_TO).trim();
-  const isLed =
-    isSide || (name !== phrase && !/^и |(?:^| )(?:во?|на|по|из|как) \S+$/i.test(phrase) && !takesBack(phrase));
-  const isSection = wordsIn(phrase).some(({ means }) => /section/.test(means));
-  const place = isLed && turnTo(phrase, sections, isSection);
-  if (place) return [{ words: place }];
 
-  const isOfFeet = wholeWord('стоп[ыуеа]?').test(low(around.ready())) && normal !== 'стоп';
   const parts: Heard[] = [];
-  let from = 0;
-  for (const { means, start, end } of ordersIn(wordsIn(phrase))) {
-    const order = { means, order: phrase.slice(start, end), said: phrase.slice(0, start), rest: phrase.slice(end) };
-    // An order may have taken the words behind it.
-    const cut = start < from || (means === 'stop' && isOfFeet) ? undefined : cutFor(order, around);
-    if (!cut) continue;
-    const [heard, taken = 0] = cut;
-    const words = wordsOf(phrase.slice(from, start), false, means);
-    // «Киста почки, запиши в дополнительно»
-    parts.push(...(means === 'put' ? [...heard, ...words] : [...words, ...heard]));
-    from = end + taken;
+  let [from, text] = [0, ''];
+  for (const found of ordersIn(phrase)) {
+    if (found.start < from) continue;
+    const order = /turn|put|clear|drop/.test(found.asks) ? withWholeName(found, phrase, around) : found;
+    text += phrase.slice(from, order.start);
+    // «Вставь норма шейный, в печени киста»: the doctor may have given a text any name.
+    const called =
+      /^(?:встав|автотекст)/i.test(order.said) &&
+      longestName(phrase.slice(order.start), (one) => autoNamed(autotexts, norm(one)) !== undefined);
+    from = called ? order.start + called.length : order.end;
+    const { heard, told = '' } = called
+      ? { heard: [{ autotext: autoNamed(autotexts, norm(called))!, said: called }] }
+      : obeyed(order, phrase.slice(0, order.start).trim() || before, norm(phrase.slice(from)), around);
+    // What is said around a mere aside is one phrase.
+    if (heard.length) {
+      // «Киста почки, запиши в дополнительно»
+      parts.push(...(order.asks === 'put' ? [...heard, ...wordsOf(text)] : [...wordsOf(text), ...heard]));
+      text = '';
+    }
+    text += ` ${told}`;
   }
-  return [...parts, ...wordsOf(phrase.slice(from), !from && !parts.length)];
+  if (from) return [...parts, ...wordsOf(text + phrase.slice(from))];
+  return [{ words: withoutOnward(cleanPhrase(phrase, ''), around) }];
 }

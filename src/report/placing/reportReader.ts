@@ -272,7 +272,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       const isRest = !isHeld && isOfOthers && !AS_BEFORE.test(text) && saysNormal(text);
       const isNorm =
         own.at(-1) === 'норма' &&
-        own.slice(0, -1).every((word) => isStructure(word) || namesOrgan(word) || /^(?:и|§+)$/.test(word));
+        own.slice(0, -1).every((word) => isStructure(word) || namesOrgan(word) || isAdjective(word) || /^(?:и|§+)$/.test(word));
       const { subject, to } = isRest
         ? placeOfRest(words, text, segment, remarks)
         : isNorm && isReady(place.to, said.slice(start, end), remarks)

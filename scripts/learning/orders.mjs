@@ -1,0 +1,106 @@
+// Learns which words of a breath are said to the program, and what they ask for, by logistic regression.
+import { createHash } from 'node:crypto';
+import { readdirSync, readFileSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
+import { bundled, reportCode } from './code.mjs';
+import { learnAnswer } from './logistic.mjs';
+
+const HERE = fileURLToPath(new URL('orders/', import.meta.url));
+const CODE = `
+  export * from './editor/orderTraits.ts';
+  export { placeOf } from './placing/features.ts';
+`;
+const { ASKED, orderTraits, placeOf, spokenWords, wordTraits } = await reportCode(CODE);
+
+const texts = () =>
+  readdirSync(HERE)
+    .sort()
+    .map((name) => readFileSync(HERE + name, 'utf8'));
+
+/** «печень не увеличена {так дальше}next»: its words, each with the order that it belongs to, and what the orders ask for. */
+function breathIn(line) {
+  const words = [];
+  const orders = [];
+  let isNamed = false;
+  for (const [mark, asked] of line.matchAll(/\}([a-z]+)|[{<>]|[^{}<>]+/g)) {
+    if (mark === '{') orders.push([]);
+    else if (asked) Object.assign(orders.at(-1), { asked });
+    else if (/[<>]/.test(mark)) isNamed = mark === '<';
+    else
+      for (const { word } of spokenWords(mark)) {
+        const order = orders.at(-1)?.asked ? undefined : orders.at(-1);
+        words.push({ word, isNamed, isOrder: order !== undefined, begins: order?.length === 0 && orders.length > 1 });
+        order?.push(isNamed ? '<' : word);
+      }
+  }
+  return { said: words.map(({ word }) => word), words, orders };
+}
+
+/** One breath in so many of each file is held back, to measure by. */
+const HELD_BACK = 20;
+const breaths = () =>
+  texts().flatMap((text) =>
+    text
+      .split('\n')
+      .filter((line) => /^[^#]/.test(line))
+      .map((line, i) => ({ line, ...breathIn(line), isHeldBack: i % HELD_BACK === 0 })),
+  );
+
+const placesOf = (question, traits) => [...new Set(traits.map((trait) => placeOf(question + trait)))];
+
+function* cases({ line, said, words, orders }) {
+  for (const [at, { isOrder, isNamed, begins }] of words.entries()) {
+    const traits = wordTraits(said, at);
+    const one = (question, isYes) => ({ text: `${line} ${at} ${question}`, isYes, places: placesOf(question, traits) });
+    yield one('order', isOrder);
+    if (isOrder) yield one('name', isNamed);
+    if (isOrder && words[at - 1]?.isOrder) yield one('begin', begins);
+  }
+  for (const [i, order] of orders.entries())
+    for (const asked of ASKED)
+      yield {
+        text: `${line} ${i} ${asked}`,
+        isYes: order.asked === asked,
+        places: placesOf(asked, orderTraits(order)),
+      };
+}
+
+/** How many percent of the breaths held back have each word told rightly, and how many percent of their orders are understood. */
+export function figuresOf(ordersIn) {
+  const heldBack = breaths().filter((one) => one.isHeldBack);
+  const read = heldBack.map(({ line, words, orders }) => {
+    const text = line.replace(/\}[a-z]+|[{<>]/g, '');
+    const found = ordersIn(text);
+    const orderAt = ({ start }) => found.find((one) => one.start <= start && start < one.end);
+    const places = spokenWords(text);
+    const firsts = places.filter((_, i) => words[i].isOrder && (words[i].begins || !words[i - 1]?.isOrder));
+    return {
+      isRight: places.every((word, i) => words[i].isOrder === (orderAt(word) !== undefined)),
+      understood: orders.map(({ asked }, i) => orderAt(firsts[i])?.asks === asked),
+    };
+  });
+  const percent = (answers) => Number(((100 * answers.filter(Boolean).length) / answers.length).toFixed(2));
+  return {
+    breaths: read.length,
+    words: percent(read.map(({ isRight }) => isRight)),
+    orders: percent(read.flatMap(({ understood }) => understood)),
+  };
+}
+
+const STEP = 1 / 24;
+const MOST = 127;
+
+/** What `src/report/editor/learned-orders.json` holds. */
+export async function orders() {
+  const weights = learnAnswer(breaths().flatMap((one) => (one.isHeldBack ? [] : [...cases(one)])));
+  const steps = Int8Array.from(weights, (weight) => Math.max(-MOST, Math.min(MOST, Math.round(weight / STEP))));
+  return { of: await ordersDigest(), step: STEP, weights: Buffer.from(steps.buffer).toString('base64') };
+}
+
+/** Changes with all that decides what is learned. */
+export async function ordersDigest() {
+  const hash = createHash('sha256');
+  for (const text of texts()) hash.update(text);
+  for (const code of [CODE, `export * from '${fileURLToPath(import.meta.url)}'`]) hash.update(await bundled(code));
+  return hash.digest('hex').slice(0, 16);
+}

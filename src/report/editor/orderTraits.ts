@@ -1,0 +1,67 @@
+// no-i18n-file: spoken Russian
+/** What tells which words of a breath are said to the program, and what they ask for. `npm run learn orders` learns from it. */
+import { low } from '../../base/wordEdges.ts';
+import { NUMBER_WORDS } from '../language/numberWords.ts';
+import { isAdjective, isPredicate } from '../placing/wordForms.ts';
+
+export const ASKED = [
+  ...(['next', 'prev', 'turn', 'put', 'line', 'undo', 'clear', 'norm', 'drop'] as const),
+  ...(['size', 'auto', 'stop', 'wait', 'edit', 'talk'] as const),
+] as const;
+export type Asked = (typeof ASKED)[number];
+
+export interface SpokenWord {
+  /** In small letters; «9» for any number, and for the letter of a vertebra. */
+  word: string;
+  start: number;
+  end: number;
+}
+
+const NUMBER = new RegExp(`^(?:\\d.*|эль|цэ|це|тэ|эс|аш|${NUMBER_WORDS})$`);
+
+export const spokenWords = (text: string): SpokenWord[] =>
+  Array.from(low(text).matchAll(/[а-яa-z\d]+/g), ({ 0: word, index: start }) => ({
+    word: NUMBER.test(word) ? '9' : word,
+    start,
+    end: start + word.length,
+  }));
+
+const formOf = (word: string): string => (isAdjective(word) ? 'a' : '') + (isPredicate(word) ? 'p' : '');
+
+/** What tells whether the word at some place is said to the program. */
+export function wordTraits(words: readonly string[], at: number): string[] {
+  const word = (i: number) => words[at + i] ?? (at + i < 0 ? '^' : '$');
+  const form = (i: number) => formOf(word(i)) || word(i).slice(-2);
+  const single = [-3, -2, -1, 0, 1, 2, 3].flatMap((i) => [
+    `${i}=${word(i)}`,
+    `${i}${word(i).slice(0, 4)}`,
+    `${i}-${word(i).slice(-2)}`,
+    `${i}:${formOf(word(i))}`,
+  ]);
+  const pairs = [-2, -1, 0, 1].flatMap((i) => [
+    `${i}=${word(i)} ${word(i + 1)}`,
+    `${i}:${form(i)} ${form(i + 1)}`,
+    `${i}=${word(i)} ${form(i + 1)}`,
+    `${i}:${form(i)} ${word(i + 1)}`,
+  ]);
+  const place = [`@${Math.min(at, 3)}`, `@${Math.max(at - words.length, -3)}`, `#${Math.min(words.length, 6)}`];
+  return ['', `-${word(0).slice(-3)}`, ...single, ...pairs, ...place, ...place.map((one) => one + word(0))];
+}
+
+/** What tells what an order asks for: its words, with `<` for one that names something. */
+export function orderTraits(order: readonly string[]): string[] {
+  const isNamed = order.includes('<');
+  return [
+    '',
+    `#${Math.min(order.length, 5)}`,
+    `${isNamed}`,
+    `=${order.join(' ')}`,
+    ...order.flatMap((word, i) => [
+      word,
+      `${isNamed}${word}`,
+      `-${word.slice(-3)}`,
+      ...Array.from({ length: Math.max(1, word.length - 3) }, (_, from) => `~${word.slice(from, from + 4)}`),
+      ...[1, 2].map((far) => `${far}${(order[i - far] ?? '^').slice(0, 4)} ${word.slice(0, 4)}`),
+    ]),
+  ];
+}
