@@ -65,7 +65,17 @@ test('from a Word template, through measurements and phrases, into the same file
   await viewer.shows('#report-waiting', 'Вставить 12 мм');
   // A key that means nothing on the images is not typed into the report.
   await page.keyboard.press('Semicolon');
-  await say(viewer, 'неровные', 'селезёнка', 'без шаблона', 'киста', 'лишнее', 'отмени', 'размер', 'Заключение: киста');
+  await say(
+    viewer,
+    'неровные',
+    'селезёнка',
+    'без шаблона',
+    'киста',
+    'увеличена',
+    'отмени',
+    'размер',
+    'Заключение: киста',
+  );
   await viewer.run(({ app }) => app.active!.setSlab('avg', 20));
   await viewer.settled();
   await viewer.run(({ Notes }) => Notes.toggleKey());

@@ -4,6 +4,7 @@
  * it, so that an order is obeyed or not understood, and never written.
  */
 import type { Autotext, SectionHeading } from '../../base/records/report.ts';
+import { correctedWords, onlyTakesBack, takesBack } from '../language/corrections.ts';
 import { dWords } from '../language/forms.ts';
 import { isFormOf } from '../language/nearWords.ts';
 import { asWritten } from '../language/spelling.ts';
@@ -40,6 +41,7 @@ export interface Around {
 }
 
 const isOfReport = (word: string): boolean => isStructure(word) || isFinding(word) || isNoun(word);
+const isOfPatient = (word: string): boolean => isOfReport(word) || isAdjective(word) || /^с?(?:лев|прав)/.test(word);
 const lastOf = (text: string, end: RegExp): string => text.split(end).at(-1)!;
 
 /** What turns to the section that an order names, or to the named organ in it. */
@@ -112,6 +114,11 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
   }
 }
 
+/** Whether a report reads right only with these words. What comes next may say what is meant. */
+const correctsWords = (asks: SpokenOrder['asks'], said: string): boolean =>
+  /talk|stop|edit/.test(asks) &&
+  (onlyTakesBack(said) || (takesBack(said) && dWords(correctedWords(said)).some(isOfPatient)));
+
 const ONWARD = /(?:^| )(?:дальше|далее|теперь) (?=([а-яёa-z]+))/i;
 /** «Печень обычная, дальше почки» turns there, but «просвет сужен, дальше обычный» and «дальше от печени» tell where. */
 function withoutOnward(words: string, { before, sectionOf }: Around): string {
@@ -162,6 +169,12 @@ export function heardIn(said: string, around: Around): Heard[] {
   let [from, text] = [0, ''];
   for (const found of ordersIn(phrase)) {
     if (found.start < from) continue;
+    // «Ой», «стоп, нет, левая» correct what was said.
+    if (correctsWords(found.asks, phrase.slice(found.start))) {
+      text += phrase.slice(from, found.end).replace(/стоп,? ?/i, '');
+      from = found.end;
+      continue;
+    }
     const order = /turn|put|clear|drop/.test(found.asks) ? withWholeName(found, phrase, around) : found;
     text += phrase.slice(from, order.start);
     // «Вставь норма шейный, в печени киста»: the doctor may have given a text any name.

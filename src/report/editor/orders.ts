@@ -39,30 +39,34 @@ export interface SpokenOrder {
   end: number;
 }
 
+/** So surely each of its words has to be told, on average, and what they ask for. */
+const SURE = 1;
+/** «Нейрохирургу позвони» and «УЗИ пусть сделают» sound alike. */
+const SURE_TALK = 2;
+
 interface OrderWord extends SpokenWord {
   isName: boolean;
   /** How much tells that it is said to the program. */
   told: number;
 }
 
-function orderIn(text: string, words: readonly OrderWord[]): SpokenOrder {
+/** What these words ask for; undefined where they are rather words of the report. */
+function orderIn(text: string, words: readonly OrderWord[]): SpokenOrder | undefined {
   const traits = orderTraits(words.map(({ word, isName }) => (isName ? '<' : word)));
   const answers = ASKED.map((asks) => ({ asks, score: answer(asks, traits) }));
+  const { asks, score } = answers.reduce((best, one) => (one.score > best.score ? one : best));
+  const told = words.reduce((sum, one) => sum + one.told, 0) / words.length;
+  if (told + Math.min(0, score) < (asks === 'talk' ? SURE_TALK : SURE)) return undefined;
   const named = words.filter(({ isName }) => isName);
   const [start, end] = [words[0]!.start, words.at(-1)!.end];
   return {
-    asks: answers.reduce((best, one) => (one.score > best.score ? one : best)).asks,
+    asks,
     said: text.slice(start, end),
     names: named.length ? text.slice(named[0]!.start, named.at(-1)!.end) : '',
     start,
     end,
   };
 }
-
-/** What asks for nothing has to be told more surely: «нейрохирургу позвони» and «УЗИ пусть сделают» sound alike. */
-const SURE = 2;
-const isSure = ({ asks }: SpokenOrder, words: readonly OrderWord[]): boolean =>
-  asks !== 'talk' || words.reduce((sum, { told }) => sum + told, 0) > SURE * words.length;
 
 export function ordersIn(text: string): SpokenOrder[] {
   const words = spokenWords(text);
@@ -76,10 +80,7 @@ export function ordersIn(text: string): SpokenOrder[] {
     if (!isOrder[at - 1] || answer('begin', traits) > 0) found.push([]);
     found.at(-1)!.push({ ...word, told: told[at]!, isName: answer('name', traits) > 0 });
   }
-  return found.flatMap((own) => {
-    const order = orderIn(text, own);
-    return isSure(order, own) ? order : [];
-  });
+  return found.flatMap((own) => orderIn(text, own) ?? []);
 }
 
 /** Whether a phrase asks for something, and says nothing else. */

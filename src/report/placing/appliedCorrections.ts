@@ -39,6 +39,24 @@ interface Corrected {
   correction: Correction;
 }
 
+/** «11 мм, точнее 12, секвестр 15 мм»: the unit holds for both. «12 мм, ой, 2 узла» counts something else. */
+const WITH_UNIT = new RegExp(`(?<=\\s)(${VALUE})(\\s?${UNIT})$`, 'i');
+const WITHOUT_UNIT = new RegExp(
+  `^(${VALUE})(?! ?(?:${UNIT}|[\\d%°]|на |и \\d|(?!с(?:лев|прав)а)[а-яё]+(?:[аяыи]|[ое]в|ей)(?![а-яё])))(?= )`,
+  'i',
+);
+
+function withItsUnit(told: string, after: string): Corrected | undefined {
+  const [whole = '', value = '', unit = ''] = WITH_UNIT.exec(told) ?? [];
+  const [next = ''] = WITHOUT_UNIT.exec(after) ?? [];
+  return value && numbersOf(value).length === numbersOf(next).length
+    ? {
+        text: `${told.slice(0, -whole.length)}${next}${unit}${after.slice(next.length)}`,
+        correction: { was: value, now: next },
+      }
+    : undefined;
+}
+
 /** The value that was said last gives way. */
 function withValue(told: string, after: string): Corrected | undefined {
   const [, word, value = ''] = (after.startsWith('на ') ? BROKEN_SIZE : BROKEN_VALUE).exec(told) ?? [];
@@ -127,7 +145,7 @@ export function* applyingCorrections(said: string): Steps<Applied> {
     // «Не 15, а 16» names the value that changes.
     const isNamed = turn.groups!.named !== undefined && !told.endsWith(turn.groups!.named);
     const found =
-      (isNamed ? undefined : withValue(told, after)) ??
+      (isNamed ? undefined : (withValue(told, after) ?? withItsUnit(told, after))) ??
       corrected(told, turn, after) ??
       correctedByBreath(told, turn, after);
     // «Камней нет, ой, справа»: the next word may turn back, too.

@@ -22,7 +22,7 @@ export interface PlacedRemark {
 }
 
 /** Behind a section's name: «стенка 3 мм», «слева киста» and «в верхней трети киста», but neither «увеличена» nor «в норме» */
-export function standsAlone(words: readonly string[]): boolean {
+function standsAlone(words: readonly string[]): boolean {
   const first = words.find((word) => !/^(?:справа|слева)$/.test(word)) ?? '';
   const isAdverb = /[^и]о$/.test(first);
   const isThing = !isAdverb && !isAdjective(first) && (isFinding(first) || (isStructure(first) && isNoun(first)));
@@ -272,7 +272,9 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       const isRest = !isHeld && isOfOthers && !AS_BEFORE.test(text) && saysNormal(text);
       const isNorm =
         own.at(-1) === 'норма' &&
-        own.slice(0, -1).every((word) => isStructure(word) || namesOrgan(word) || isAdjective(word) || /^(?:и|§+)$/.test(word));
+        own
+          .slice(0, -1)
+          .every((word) => isStructure(word) || namesOrgan(word) || isAdjective(word) || /^(?:и|§+)$/.test(word));
       const { subject, to } = isRest
         ? placeOfRest(words, text, segment, remarks)
         : isNorm && isReady(place.to, said.slice(start, end), remarks)
