@@ -125,6 +125,8 @@ function withoutOnward(words: string, { before, sectionOf }: Around): string {
   const onward = ONWARD.exec(words);
   if (!onward || isPreposition(onward[1]!)) return words;
   const [told, rest] = [words.slice(0, onward.index), words.slice(onward.index + onward[0].length)];
+  // «Видны дальше сорок шестого среза»
+  if (told && !dWords(rest).slice(0, 3).some(isStructure)) return words;
   const here = sectionOf(lastOf(told || before.trim(), /\n|[.!?]\s/));
   return sectionOf(rest, here) === here && (told || saysNormal(rest)) ? words : `${told} ${rest}`.trim();
 }
@@ -148,10 +150,13 @@ function withWholeName(order: SpokenOrder, phrase: string, { sections }: Around)
   return isMore ? { ...order, names: name, end: start + name.length } : order;
 }
 
+/** What else the conclusion is called. */
+const CONCLUSION = /^(?:выводы?|итог|резюме)(?=[\s:.,]|$)/i;
+
 /** The parts of one breath in the order in which they were said. */
 export function heardIn(said: string, around: Around): Heard[] {
   const { before, autotexts } = around;
-  const phrase = fixWords(said.trim(), around.dictionary);
+  const phrase = fixWords(said.trim(), around.dictionary).replace(CONCLUSION, 'заключение');
   const normal = norm(phrase);
   // «Сагиттальный», «селезёнка»: what comes next belongs to it.
   const last = dWords(lastOf(before, /\n/));
