@@ -172,6 +172,23 @@ test('a phrase that the history takes out leaves the other findings as they were
   expect(await page.$$('#report-history li')).toHaveLength(2);
 });
 
+test('«отмена» behind words to a colleague takes nothing of the report, but what was done after them', async () => {
+  const viewer = await openReport();
+  await switchToDetailed(viewer);
+  const say = (...said: string[]) =>
+    viewer.run(({ Report }, phrases) => {
+      phrases.forEach(Report.heard);
+      return Report.text();
+    }, said);
+  expect(await say('печень', 'киста 8 мм', 'коллеги потише я диктую', 'отмена')).toContain('Киста 8 мм.');
+  await say('коллеги потише я диктую');
+  await viewer.page.$eval('.active .rep-off', (button) => (button as HTMLElement).click());
+  const isOut = () => viewer.page.$eval('.active .rep-off', ({ textContent }) => textContent);
+  const changed = await isOut();
+  await say('отмена');
+  expect(await isOut()).not.toBe(changed);
+});
+
 test('by sections, what no section suits waits with its size, and a correction word with the next breath', async () => {
   const viewer = await openReport();
   await switchToDetailed(viewer);

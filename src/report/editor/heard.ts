@@ -279,8 +279,8 @@ function write(phrase: string): void {
 /** What the next phrase may go on with. */
 const saidLast = (report: OpenReport): string => (isFree() ? report.raw : textHere());
 
-/** The last breath was no word for the report. */
-let wasAside = false;
+/** The report as it stood when a breath held no word for it. */
+let docAtAside: unknown;
 
 export function heard(said: string): void {
   const report = shownReport();
@@ -292,10 +292,11 @@ export function heard(said: string): void {
     autotexts: autotexts(),
     dictionary: loadPref(SETTINGS.words, ''),
   });
-  // «Марина, закрой дверь · ой, удали» takes back what isn't written.
-  const isDone = wasAside && parts.every((part) => 'command' in part && part.command === 'undo');
-  wasAside = !parts.length;
-  if (isDone || wasAside) tell('Не вошло в протокол:', quoted(said));
+  // «Марина, закрой дверь · ой, удали» takes back what isn't written, unless something was done in between.
+  const { doc } = panel.shown!.state;
+  const isDone = docAtAside === doc && parts.every((part) => 'command' in part && part.command === 'undo');
+  docAtAside = parts.length ? undefined : doc;
+  if (isDone || docAtAside) tell('Не вошло в протокол:', quoted(said));
   for (const part of isDone ? [] : parts) {
     if ('words' in part) write(part.words);
     else if (part.of && panel.shown!.waiting)
