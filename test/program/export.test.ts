@@ -266,12 +266,14 @@ test('a key image leaves as it was marked, with the marks that it has now', asyn
     await Fusion.start(viewport, other!);
     viewport.draw();
     Notes.toggleKey(viewport);
-    // The doctor goes on with something else.
+    // The doctor goes on with something else, first on the same slice.
     Fusion.stop(viewport);
     viewport.view.flipH = false;
-    viewport.step(-3);
+    viewport.draw();
   });
   const before = await printedBy(viewer, 'printKeys');
+  await viewer.run(({ app }) => app.viewports[0]!.step(-3));
+  expect(picturesOf(await printedBy(viewer, 'printKeys'))).toEqual(picturesOf(before));
   expect(before).toContain('<figcaption>T1 · срез 5 из 9 · MIP 10 мм · + PET</figcaption>');
   const [picture] = picturesOf(before);
   // The grey ball was mirrored to the right, and the other one lay over the image in colours.

@@ -1,11 +1,8 @@
 /** The study's key images as pictures, drawn anew with the marks that they bear now. */
 import type { KeyImage } from '../../base/records/notes.ts';
 import { CLUTS, type ColourTable } from '../../dicom/painting/colourTables.ts';
-import { app } from '../../viewer/display/app.ts';
 import { studyOf } from '../../viewer/display/openStudies.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
-import { placeOf } from '../../viewer/notes/keyImages.ts';
-import { keyId } from '../../viewer/notes/placeKeys.ts';
 import { keysOf } from '../../viewer/notes/studyNotes.ts';
 import { keyOffScreen } from '../pictures/offScreen.ts';
 import { isWithheld, type RenderOptions, renderSlice } from '../pictures/renderSlice.ts';
@@ -29,8 +26,8 @@ function tableOf({ look }: KeyImage): Pick<RenderOptions, 'clut'> {
 }
 
 /**
- * In their stored order, without those that can't be shown. The one that the doctor has before him looks as it does
- * there, the others as they were marked. `zoomed` keeps to the part of the image that was seen.
+ * In their stored order, without those that can't be shown. Each looks as it was marked, whatever the doctor has before
+ * him now. `zoomed` keeps to the part of the image that was seen.
  */
 export async function* keyPictures(
   keys: readonly KeyImage[],
@@ -38,14 +35,11 @@ export async function* keyPictures(
   zoomed = false,
 ): AsyncGenerator<KeyPicture> {
   for (const key of keys) {
-    const { active } = app;
-    // The 3D view may hide it.
-    const isActive = active?.series && active.size[0] > 0 && keyId(placeOf(active)) === key.id;
-    const viewport = isActive ? active : await keyOffScreen(key);
+    const viewport = await keyOffScreen(key);
     if (!viewport) continue;
     const { image, index, fusion } = viewport;
     const source = snapshot(viewport, index, zoomed || !!fusion);
-    const picture = await renderSlice(source, index, isActive ? options : { ...options, ...tableOf(key) });
+    const picture = await renderSlice(source, index, { ...options, ...tableOf(key) });
     if (picture || (image && isWithheld(image, options))) yield { key, source, picture };
   }
 }
