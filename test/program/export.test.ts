@@ -303,6 +303,96 @@ test('a key image leaves as it was marked, with the marks that it has now', asyn
   expect(picturesOf(await printedBy(viewer, 'printKeys'))[0]).not.toEqual(picture);
 });
 
+interface WrittenText {
+  text: string;
+  left: number;
+  right: number;
+  top: number;
+  bottom: number;
+  font: number;
+}
+
+/** Lists the texts on pictures that are drawn from now on. Lengths are parts of the picture's width. */
+const recordTexts = (viewer: ViewerPage) =>
+  viewer.run(() => {
+    const written: WrittenText[] = [];
+    const { fillText } = CanvasRenderingContext2D.prototype;
+    CanvasRenderingContext2D.prototype.fillText = function (text, x, y, ...rest) {
+      if (!this.canvas.isConnected) {
+        const part = this.getTransform().a / this.canvas.width;
+        const box = this.measureText(text);
+        written.push({
+          text: String(text),
+          left: (x - box.actualBoundingBoxLeft) * part,
+          right: (x + box.actualBoundingBoxRight) * part,
+          top: (y - box.actualBoundingBoxAscent) * part,
+          bottom: (y + box.actualBoundingBoxDescent) * part,
+          font: Number(/([\d.]+)px/.exec(this.font)![1]) * part,
+        });
+      }
+      fillText.call(this, text, x, y, ...rest);
+    };
+    Object.assign(globalThis, { written });
+  });
+
+const writtenTexts = async ({ page }: ViewerPage) => (await page.evaluate('written.splice(0)')) as WrittenText[];
+
+test('values can be read on the smallest picture and on paper', async () => {
+  const viewer = await startViewer({
+    patient,
+    series: [64, 512].map((rows) => ({ slices: 2, rows, spacing: 230 / rows, thickness: 5, phantom })),
+  });
+  const { page, program } = viewer;
+  chooseFolder(program);
+  await viewer.showAllSeries();
+  // Their values would stand on the letter of the lower side and on the slice number.
+  await viewer.run(({ app, commit }) => {
+    for (const { x, y, k } of [
+      { x: 19, y: 54, k: 1 },
+      { x: 1, y: 60, k: 1 },
+      { x: 152, y: 432, k: 8 },
+    ])
+      commit(app.viewports[k === 1 ? 0 : 1]!, {
+        type: 'length',
+        slice: app.viewports[0]!.index,
+        pts: [
+          [x, y],
+          [x + 8 * k, y + 4 * k],
+        ],
+      } as never);
+  });
+  await recordTexts(viewer);
+  await openDialog(viewer);
+  await choose(page, 'exp-what', 'image');
+  await choose(page, 'exp-format', 'png');
+  await choose(page, 'exp-size', '1');
+  await runExport(viewer, 'Готово: 1 PNG');
+  const texts = await writtenTexts(viewer);
+  expect(texts.filter(({ text }) => text.endsWith(' см'))).toHaveLength(2);
+  const covered = texts.filter((one) =>
+    texts.some(
+      (other) =>
+        other !== one &&
+        one.left < other.right &&
+        other.left < one.right &&
+        one.top < other.bottom &&
+        other.top < one.bottom,
+    ),
+  );
+  expect(covered).toEqual([]);
+  await page.keyboard.press('Escape');
+  await page.waitForSelector('#export-dialog', { hidden: true });
+
+  await viewer.run(({ app, Notes }) => {
+    for (const viewport of app.viewports.slice(0, 2)) Notes.toggleKey(viewport);
+  });
+  await printedBy(viewer, 'printKeys');
+  const columnMm = 90;
+  const values = (await writtenTexts(viewer)).filter(({ text }) => text.endsWith(' см'));
+  expect(values).toHaveLength(3);
+  expect(Math.min(...values.map(({ font }) => font * columnMm))).toBeGreaterThan(3);
+});
+
 test('a 3D view is printed as it is seen, and its hidden slice comes back before it can be marked', async () => {
   const viewer = await startViewer({
     patient,

@@ -13,8 +13,14 @@ test.each<[Partial<RadiographInfo>, string]>([
   [{ view: 'PA', laterality: 'L', mammography: false }, ''],
 ])('a picture of %o says "%s"', (radiograph, label) => {
   const written: string[] = [];
-  const context = { canvas: { width: 100, height: 100 }, fillText: (text: string) => written.push(text) };
+  const context = {
+    canvas: { clientWidth: 100, clientHeight: 100 },
+    save() {},
+    restore() {},
+    measureText: () => ({}),
+    fillText: (text: string) => written.push(text),
+  };
   const t = { a: 1, b: 0, c: 0, d: 1, e: 0, f: 0, scale: 1, fit: 1 };
   drawPictureLabels(context as unknown as CanvasRenderingContext2D, { radiograph } as ImageRecord, t, '1 / 1');
-  expect(written.at(-1)).toBe(label);
+  expect(written.slice(1)).toEqual(label ? [label] : []);
 });

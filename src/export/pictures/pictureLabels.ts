@@ -4,7 +4,9 @@ import { screenDir } from '../../base/geometry/viewTransform.ts';
 import type { ImageRecord } from '../../base/records/images.ts';
 import type { ViewTransform } from '../../base/records/views.ts';
 import { T } from '../../i18n/language.ts';
+import { canvasSize } from '../../viewer/display/frame/canvasSize.ts';
 import { mammogramView } from '../../viewer/display/frame/corners/radiographLines.ts';
+import type { Box } from '../../viewer/measurements/shapes/drawing/labels.ts';
 
 const FAMILY = 'Inter, "Noto Sans Georgian", sans-serif';
 const SIDE_COLOUR = '#d8a56c';
@@ -16,20 +18,28 @@ function mammographyLabel({ radiograph }: ImageRecord): string {
   return [view, radiograph.partial ? T('Частичная проекция') : ''].filter(Boolean).join(' · ');
 }
 
+/** Gives the places where something was written. */
 export function drawPictureLabels(
   context: CanvasRenderingContext2D,
   image: ImageRecord,
   t: ViewTransform,
   slice: string,
-): void {
-  const { width: w, height: h } = context.canvas;
+): Box[] {
+  const written: Box[] = [];
+  const [w, h] = canvasSize(context);
   const size = Math.max(12, Math.round(Math.min(w, h) / 32));
   const write = (text: string, x: number, y: number, align: CanvasTextAlign, baseline: CanvasTextBaseline) => {
+    if (!text) return;
     context.textAlign = align;
     context.textBaseline = baseline;
     context.fillText(text, x, y, w - size);
+    const box = context.measureText(text);
+    const [left, top] = [box.actualBoundingBoxLeft, box.actualBoundingBoxAscent];
+    const [right, bottom] = [box.actualBoundingBoxRight, box.actualBoundingBoxDescent];
+    written.push({ x: x - left, y: y - top, w: left + right, h: top + bottom });
   };
   const side = (dx: number, dy: number) => orientationLabel(screenDir(image, t, dx, dy));
+  context.save();
   context.shadowColor = '#000';
   context.shadowBlur = 3;
 
@@ -44,4 +54,6 @@ export function drawPictureLabels(
   context.fillStyle = TEXT_COLOUR;
   write(slice, size / 2, h - 0.4 * size, 'left', 'alphabetic');
   write(mammographyLabel(image), w - size / 2, size / 2, 'right', 'top');
+  context.restore();
+  return written;
 }

@@ -13,7 +13,7 @@ import { type ExportSnapshot, snapshot } from '../pictures/snapshot.ts';
 import { picture3d } from './copyPictures.ts';
 import { keyImagesOf, keyPictures } from './keyPictures.ts';
 import { patientMask } from './patientMask.ts';
-import { type PrintedPage, printPage } from './printPage.ts';
+import { type PrintedPage, printPage, printRoom } from './printPage.ts';
 
 export type PrintChoice = 'one' | 'keys' | 'one-anon' | 'keys-anon';
 const NOT_PRINTED = 'Снимок не напечатан: на нём может быть имя пациента';
@@ -56,7 +56,8 @@ export async function printImages(viewport: Viewport, what: PrintChoice): Promis
   // The doctor may go on to another patient while the print dialog is open.
   const keys = withKeys ? keyImagesOf(viewport) : [];
   try {
-    const options = { measures: true, labels: true, named: !anonymous };
+    const paper = printRoom(withKeys ? keys.length : 1);
+    const options = { measures: true, labels: true, named: !anonymous, paper };
     const pictures = await (withKeys ? allKeyPictures(keys, options) : shownPicture(viewport, options));
     if (anonymous && !pictures.length && viewport.image?.mayShowName) return showStatus(T(NOT_PRINTED));
     // Of a curve that was closed, or of a series that is not open.

@@ -10,7 +10,7 @@ import { T } from '../../i18n/language.ts';
 import { overlayTag } from '../../viewer/display/viewport/header.ts';
 import { SLAB_NAMES } from '../../viewer/display/viewport/slabTexts.ts';
 import { sliceNumber } from '../../viewer/notes/placeKeys.ts';
-import { isJpegAddress } from './frameLimits.ts';
+import { FRAME_ROOM, isJpegAddress } from './frameLimits.ts';
 
 const PLANES: Partial<Record<Orientation, string>> = {
   axial: 'Аксиальная',
@@ -36,8 +36,14 @@ function captionOf(key: KeyImage): string {
 
 const LONGEST_SIDE = 960;
 const QUALITY = 0.85;
+const MM_PER_INCH = 25.4;
 /** The document bears the patient's name, too. */
-const AS_SHOWN: RenderOptions = { measures: true, labels: true, named: true };
+const AS_SHOWN: RenderOptions = {
+  measures: true,
+  labels: true,
+  named: true,
+  paper: { width: FRAME_ROOM.width * MM_PER_INCH, height: FRAME_ROOM.height * MM_PER_INCH },
+};
 
 function jpegOf(picture: HTMLCanvasElement): string {
   const k = Math.min(1, LONGEST_SIDE / Math.max(picture.width, picture.height));

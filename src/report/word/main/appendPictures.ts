@@ -1,4 +1,5 @@
 /** Key images at the end of a document, each under its caption. */
+import { FRAME_ROOM } from '../frameLimits.ts';
 import type { Picture } from './pictures.ts';
 import { run } from './runs.ts';
 import { CONTENT_TYPES, DOCUMENT, NAMESPACES, type WordPackage } from './wordPackage.ts';
@@ -6,8 +7,7 @@ import { childOf, parseXml } from './xml.ts';
 
 const RELATIONSHIPS = 'word/_rels/document.xml.rels';
 const EMU_PER_INCH = 914_400;
-/** Two pictures with their captions fit a page. */
-const LARGEST = { width: 5.1, height: 4.7, inchesPerPixel: 1 / 96 };
+const INCHES_PER_PIXEL = 1 / 96;
 
 /** Adds empty elements at the end of a part's root, with the prefix of that root. */
 function extend(xml: string, root: string, elements: string[]): Buffer {
@@ -21,7 +21,7 @@ function extend(xml: string, root: string, elements: string[]): Buffer {
 }
 
 function pictureXml({ width, height, caption }: Picture, id: number, relationship: string): string {
-  const scale = EMU_PER_INCH * Math.min(LARGEST.width / width, LARGEST.height / height, LARGEST.inchesPerPixel);
+  const scale = EMU_PER_INCH * Math.min(FRAME_ROOM.width / width, FRAME_ROOM.height / height, INCHES_PER_PIXEL);
   const extent = `cx="${Math.round(width * scale)}" cy="${Math.round(height * scale)}"`;
   const named = `id="${id}" name="Quillora ${id}"`;
   const namespaces = (['wp', 'a', 'pic', 'r'] as const).map((name) => `xmlns:${name}="${NAMESPACES[name]}"`);
