@@ -9,6 +9,7 @@ import { addStudyThreads } from '../../../test/studyThreads.ts';
 import { openDataSet } from '../../dicom/file/dataSet.ts';
 import { dicomText } from '../../dicom/file/dicomText.ts';
 import { text } from '../../dicom/file/fields.ts';
+import { volumeLabel } from './media/discImage.ts';
 
 const ANONYMOUS = { anonymize: true, name: 'ANON', id: 'ANON-1' };
 const AS_THEY_ARE = { ...ANONYMOUS, anonymize: false };
@@ -192,6 +193,16 @@ test('namesakes whose files bear the same UIDs stay apart on a medium, also unde
     );
     expect(new Set(await Promise.all(uids)).size).toBe(anonymize ? 2 : 1);
   }
+});
+
+test.each([
+  ['Иванова-Петренко', 'IVANOVA_PETRENKO'],
+  ['ბერიძე', 'BERIDZE'],
+  ["Müller d'Eau", 'MULLER_D_EAU'],
+  ['李', 'MRI'],
+  [undefined, 'MRI'],
+])('the disc of %s is called %s', (name, label) => {
+  expect(volumeLabel(name)).toBe(label);
 });
 
 test('without a tool for disc images the doctor is told what to install', async () => {

@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto';
 import { access, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { BurnResult } from '../../../base/records/exports.ts';
+import { transliterate } from '../../../base/spelling.ts';
 import { runPowerShell, systemFile } from '../../../platform/browser/systems/powerShell.ts';
 import { MissingTool, outputOf, startTool } from '../../../platform/browser/systems/runTool.ts';
 import type { Platform } from '../../../platform/types.ts';
@@ -12,8 +13,15 @@ import { putInPlace } from '../../../shell/main/files/lastingFiles.ts';
 const LONGEST_LABEL = 30;
 const WINDOWS_LIMIT_MS = 15 * 60_000;
 
-export const volumeLabel = (label: unknown): string =>
-  (typeof label === 'string' ? label : '').replace(/\W/g, '_').slice(0, LONGEST_LABEL) || 'MRI';
+/** A disc image has only Latin capitals, digits and "_" for it. */
+export function volumeLabel(label: unknown): string {
+  const plain = String(label ?? '')
+    .toLowerCase()
+    .normalize('NFD')
+    .replace(/\p{M}/gu, '');
+  const words = transliterate(plain).match(/[a-z0-9]+/g) ?? ['MRI'];
+  return words.join('_').slice(0, LONGEST_LABEL).toUpperCase();
+}
 
 type Maker = (folder: string, image: string, label: string) => Promise<unknown>;
 
