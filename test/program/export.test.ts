@@ -244,7 +244,7 @@ test('pictures reach the clipboard by keys and by the camera button, and key ima
 
   vi.stubEnv('OSTV_PRINT_PDF', join(testFolder(), 'missing', 'print.pdf'));
   await viewer.run(({ commandOf }) => void commandOf('print')!.run());
-  await viewer.shows('#status', 'Не удалось подготовить печать');
+  await viewer.shows('#status', 'Не удалось подготовить печать: файл или папка не найдены');
 });
 
 test('a key image leaves as it was marked, with the marks that it has now', async () => {

@@ -98,6 +98,10 @@ test('from a Word template, through measurements and phrases, into the same file
     expect.stringMatching(/Срез .* · AvgIP$/),
     '',
   ]);
+
+  vi.stubEnv('OSTV_REPORT_EXPORT', join(folder, 'missing', 'out.docx'));
+  await page.click('#report-word');
+  await viewer.shows('#status', 'Не удалось сохранить документ Word: файл или папка не найдены');
 });
 
 test('a file of templates that is loaded again leaves forms and dictionary as they are', async () => {

@@ -45,7 +45,7 @@ export async function copyClip(source: ExportSnapshot): Promise<void> {
   } catch (error) {
     console.warn(error);
     Progress.finish('clip', 'не получилось', true);
-    showStatus(T('Клип не удалось скопировать'));
+    showStatus(`${T('Клип не удалось скопировать')}: ${T((error as Error).message)}`);
   } finally {
     recording = false;
   }

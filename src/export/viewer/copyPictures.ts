@@ -25,7 +25,7 @@ async function render(source: ExportSnapshot, options: Omit<RenderOptions, 'meas
     labels: true,
     screens: true,
   });
-  if (!picture) throw new Error('The slice has no pixels');
+  if (!picture) throw new Error('снимок недоступен');
   return picture;
 }
 

@@ -62,7 +62,7 @@ export async function printImages(viewport: Viewport, what: PrintChoice): Promis
     if (anonymous && !pictures.length && viewport.image?.mayShowName) return showStatus(T(NOT_PRINTED));
     // Of a curve that was closed, or of a series that is not open.
     if (keys.length && !pictures.length) return showStatus(T('Исходная плоскость этого снимка недоступна'));
-    if (!pictures.length) throw new Error('No slice could be drawn');
+    if (!pictures.length) throw new Error('снимок недоступен');
     const page = printPage({
       name: anonymous ? '' : ptName(study.patientName) || T('Без имени'),
       id: anonymous ? '' : study.patientId,
@@ -75,7 +75,7 @@ export async function printImages(viewport: Viewport, what: PrintChoice): Promis
     if (isPrinted && left > 0) showStatus(T(`Не напечатано ключевых снимков: ${left}`));
   } catch (error) {
     console.warn(error);
-    showStatus(T('Не удалось подготовить печать'));
+    showStatus(`${T('Не удалось подготовить печать')}: ${T((error as Error).message)}`);
   } finally {
     printing = false;
   }

@@ -1,5 +1,6 @@
 /** The report as a Word document, in the doctor's form where there is one. */
 import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
+import { T } from '../../i18n/language.ts';
 import { untilArrived } from '../../kit/unsavedWork.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
 import { undecidedItems } from '../assistant/column/inReport.ts';
@@ -47,10 +48,14 @@ export async function openInWord(): Promise<void> {
   writing = true;
   drawWordButton();
   const document = selectedWordFrames(held).then((frames) => api.report.word(name, finished, fields, template, frames));
-  const written = await untilArrived(document).catch(console.error);
+  let why = '';
+  const written = await untilArrived(document).catch((error: Error) => {
+    console.error(error);
+    why = `: ${T(error.message)}`;
+  });
   writing = false;
   drawWordButton();
-  if (!written) return tell('Не удалось сохранить документ Word');
+  if (!written) return tell(T('Не удалось сохранить документ Word') + why);
   if (written.former)
     return tell(
       `Не записано: в бланке данные другого пациента («${written.former}»). Сотрите их в файле и выберите бланк заново`,
