@@ -1,4 +1,3 @@
-import { execFileSync } from 'node:child_process';
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
@@ -11,6 +10,7 @@ import { WAIT_MS } from '../limits.ts';
 import { testFolder } from '../programRig.ts';
 import { sphere } from '../studies/phantoms.ts';
 import { type StudyDescription, writeStudy } from '../studies/study.ts';
+import { testDisk } from '../testDisk.ts';
 import { colourIn, copiedBy } from './copiedPicture.ts';
 import { runProgram } from './runProgram.ts';
 import { pageOf, startViewer, type ViewerPage } from './viewerPage.ts';
@@ -581,20 +581,8 @@ test('a medium of two studies opens in a browser, from the disk alone', async ()
   expect(readdirSync(join(out, last)).sort()).toEqual(['DICOM', 'DICOMDIR', 'VIEWER', 'Просмотр.html']);
 });
 
-/** A disk of this size, where the system lets a test have one. */
-function smallDisk(megabytes: number): string | null {
-  const folder = testFolder();
-  try {
-    execFileSync('mount', ['-t', 'tmpfs', '-o', `size=${megabytes}m`, 'tmpfs', folder], { stdio: 'ignore' });
-  } catch {
-    return null;
-  }
-  onTestFinished(() => void execFileSync('umount', [folder]));
-  return folder;
-}
-
 test('a stick that is full before all is written gets nothing, and the doctor reads why', async (context) => {
-  const stick = smallDisk(4);
+  const stick = testDisk('size=4m');
   if (!stick) return context.skip();
   const { program } = await runProgram();
   vi.spyOn(program.platform.dialogs, 'openFolder').mockResolvedValue(stick);

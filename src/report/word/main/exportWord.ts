@@ -39,7 +39,8 @@ function cleanFields(fields: unknown): FormFields {
 
 /** Never over an earlier document: the doctor may have gone on writing in it. */
 async function writeNew(folder: string, name: string, bytes: Uint8Array): Promise<string> {
-  await mkdir(folder, { recursive: true });
+  // On a protected disk the first only says that the folder is missing.
+  await mkdir(folder, { recursive: true }).catch(() => mkdir(folder));
   for (let count = 1; ; count++) {
     const file = join(folder, count > 1 ? `${name} (${count}).docx` : `${name}.docx`);
     try {

@@ -2,6 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import loadCodec from '@cornerstonejs/codec-libjpeg-turbo-8bit/wasmjs';
 import { expect, test } from 'vitest';
+import { testDisk } from '../../../../test/testDisk.ts';
 import {
   documentXml,
   lines,
@@ -15,6 +16,7 @@ import {
   writeDocx,
 } from '../../../../test/wordFiles.ts';
 import type { FormFields, ReportParts, WordFrame } from '../../../base/records/report.ts';
+import { failureText } from '../../../shell/main/files/failureText.ts';
 import { fillForm } from './fillForm.ts';
 import { DOCUMENT, readPackage } from './wordPackage.ts';
 
@@ -131,6 +133,21 @@ test('without a usable form a plain document is written under a free name, and o
   expect(platform.calls).toContainEqual(['openFile', join(root, 'Documents/Quillora описания/Описание.docx')]);
   expect(await textsOfFile(written[0]!.file)).toEqual(['МРТ', 'Печень: киста', '<5 мм', 'Заключение', 'ab', 'c']);
 });
+
+test.for([
+  ['ro', 'диск защищён от записи'],
+  ['nr_inodes=2', 'на диске не хватает места'],
+] as const)(
+  'on a disk mounted with %s no document is left, and the doctor reads: %s',
+  async ([options, why], { skip }) => {
+    const { api, platform } = openWordRig();
+    const documents = testDisk(options);
+    if (!documents) return skip();
+    Object.assign(platform.paths, { documents });
+    expect(await api.report.word('a', PARTS, FIELDS, '').catch(failureText)).toBe(why);
+    expect(readdirSync(documents, { recursive: true }).filter((name) => String(name).endsWith('.docx'))).toEqual([]);
+  },
+);
 
 test('key images go before the page setup, under free names and within their size; the form stays', async () => {
   const { api, platform, root } = openWordRig();
