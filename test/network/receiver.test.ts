@@ -107,6 +107,17 @@ test('a corrected study takes the place of the stored one, with marks, after a d
   expect(await row()).toEqual([['Sidorova', 'Right hip', 2]]);
 });
 
+test('a study is the same whether its patient is named in one alphabet or in two', async () => {
+  const { api, port } = await openNetworkRig();
+  const named = (PatientName: string) => ({ SpecificCharacterSet: 'ISO_IR 192', PatientID: 'P5', PatientName });
+  const names = ['Wang^XiaoDong=王^小东', 'Wang^XiaoDong', '=王^小东'];
+  for (const [i, name] of names.entries()) {
+    expect(await storeFiles(port, [image(i + 1, named(name))])).toEqual([0]);
+    await vi.waitFor(async () => expect(await api.db.list()).toMatchObject([{ studyUid: '1.2', count: i + 1 }]), WAIT);
+  }
+  expect(await api.db.doubts()).toEqual([]);
+});
+
 test('a study that was copied and measured takes corrected images from the scanner, and still no new ones', async () => {
   const { api, port, root } = await openNetworkRig();
   const disc = join(root, 'disc');

@@ -28,21 +28,31 @@ const plain = (text: string) =>
     .trim()
     .toUpperCase();
 
+/** Who writes a name in two alphabets may leave one of them out. */
+function isSameName(a: string, b: string): boolean {
+  const others = b.split('=').map(plain);
+  return a.split('=').some((name) => name && others.includes(plain(name)));
+}
+
 /**
  * A corrected name or ID makes nobody another person while most of what is known agrees. Otherwise a second study in the
  * list does less harm than one person's images under another's name.
  */
 function isAnother(a: Owner, b: Owner): boolean {
-  const pairs = [
-    [a.patientId, b.patientId],
-    [a.patientName, b.patientName],
-    [a.birth, b.birth],
+  if (isIdentical(a, b)) return false;
+  const isAlike = (one: string, other: string) => plain(one) === plain(other);
+  const told = [
+    [a.patientId, b.patientId, isAlike],
+    [a.patientName, b.patientName, isSameName],
+    [a.birth, b.birth, isAlike],
   ] as const;
-  if (pairs.every(([one, other]) => one === other)) return false;
-  const known = pairs.map((pair) => pair.map(plain)).filter((pair) => pair.every(Boolean));
-  const apart = known.filter(([one, other]) => one !== other).length;
+  const known = told.filter(([one, other]) => plain(one) && plain(other));
+  const apart = known.filter(([one, other, isSame]) => !isSame(one, other)).length;
   return apart > 0 && apart * 2 >= known.length;
 }
+
+const isIdentical = (a: Owner, b: Owner) =>
+  a.patientId === b.patientId && a.patientName === b.patientName && a.birth === b.birth;
 
 const ownerOf = ({
   patientId,
@@ -89,7 +99,8 @@ export function openStudyOwners({ platform, log }: Program, known: (studyUid: st
     const person = ownerOf(record);
     const owners = shared.get(studyUid) ?? [ownerOf(known(studyUid) ?? met.get(studyUid) ?? person)];
     if (!shared.has(studyUid)) met.set(studyUid, owners[0]!);
-    const owner = owners.find((one) => !isAnother(one, person));
+    // Who was told apart once stays so: the doctor's work lies under that UID.
+    const owner = owners.find((one) => isIdentical(one, person)) ?? owners.find((one) => !isAnother(one, person));
     if (owner) return owner === owners[0] || owner.is === 'first' ? undefined : owner;
     shared.set(studyUid, [...owners, person]);
     isChanged = true;

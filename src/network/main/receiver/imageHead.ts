@@ -1,6 +1,6 @@
 /** Finds out where an arriving image belongs, from as little of it as will do. */
 import type { DataSet } from 'dicom-parser';
-import { dicomText } from '../../../dicom/file/dicomText.ts';
+import { dicomText, patientNameOf } from '../../../dicom/file/dicomText.ts';
 import { text } from '../../../dicom/file/fields.ts';
 import { isUid } from '../../../dicom/file/uids.ts';
 import type { Message } from '../dimse/association.ts';
@@ -14,7 +14,9 @@ export interface ImageHead {
   studyUid: string;
   seriesUid: string;
   sopUid: string;
+  /** The name in one alphabet, to show it. */
   patient: string;
+  patientName: string;
   patientId: string;
   birth: string;
   desc: string;
@@ -56,6 +58,7 @@ export async function readImageHead(request: Message): Promise<ImageHead | null>
     seriesUid,
     sopUid,
     patient: firstName(dicomText(set, 'x00100010')),
+    patientName: patientNameOf(set),
     patientId: dicomText(set, 'x00100020'),
     birth: text(set, 'x00100030'),
     desc: dicomText(set, 'x00081030'),

@@ -61,7 +61,7 @@ export async function storeImage(store: ImageStore, request: Message, source: Im
   const { sopUid, patient, desc, date } = head;
   const isExpected =
     !expected || (expected.study === head.studyUid && (expected.series ?? head.seriesUid) === head.seriesUid);
-  const [own] = await store.apart([{ ...head, patientName: patient }]);
+  const [own] = await store.apart([head]);
   const { studyUid, seriesUid } = own!;
   source.seen?.(studyUid);
   if (!isExpected) return STATUS.processingFailure;
