@@ -101,6 +101,7 @@ import type {
 } from '../base/records/speech.ts';
 import type {
   DemoProgress,
+  DoubtOutcome,
   ImportProgress,
   ImportResult,
   OpenedStudy,
@@ -376,7 +377,7 @@ export const contract = {
   /** The answer tells what the study lacks, when these are all of its files that can be opened. */
   'db.noteOpened': request<[info: { studyUid: string; files: string[] }], StudyGaps | Nothing>('own', null),
   'db.doubts': request<[], PatientDoubt[]>('database', []),
-  'db.settleDoubt': request<[uid: string, isCorrected: boolean], Nothing>('database', null),
+  'db.settleDoubt': request<[uid: string, isCorrected: boolean], DoubtOutcome | Nothing>('database', null),
   'db.onChanged': event<[]>(),
   'db.onProgress': event<[progress: ImportProgress]>(),
   /** An open study lacks more than before. */

@@ -89,6 +89,9 @@ export interface PatientDoubt {
   now: Person;
 }
 
+/** What became of the answer. A study that is open or that the doctor has worked on is joined with no other. */
+export type DoubtOutcome = 'settled' | 'open' | 'worked on';
+
 /** What is known of the images that a study lacks. */
 export interface StudyGaps {
   /** Images that it has or should have, and that can't be opened now. */

@@ -2,7 +2,8 @@
 import type { PatientDoubt, Person } from '../../base/records/studies.ts';
 import { recorded } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
-import { noticeButton, noticeClose, showNotice } from '../../kit/status/noticeCard.ts';
+import { hideNotice, noticeButton, noticeClose, showNotice } from '../../kit/status/noticeCard.ts';
+import { showStatus } from '../../kit/status/status.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
 
 const KIND = 'doubt';
@@ -11,6 +12,11 @@ const SHOWN_MS = 30 * 60_000;
 
 /** Put away in this window; the next start of the program asks again. */
 const seen = new Set<string>();
+
+const REFUSED = {
+  open: 'Закройте это исследование в окне просмотра и ответьте ещё раз',
+  'worked on': 'Вы уже работали с этим исследованием, поэтому в списке остались оба. Лишнее можно удалить.',
+};
 
 const personText = ({ patientName, birth, patientId }: Person) =>
   el('b', {
@@ -21,9 +27,12 @@ const personText = ({ patientName, birth, patientId }: Person) =>
   });
 
 function ask({ studyUid, was, now }: PatientDoubt): void {
-  const settle = (isCorrected: boolean) => () => {
+  const settle = (isCorrected: boolean) => async () => {
     seen.add(studyUid);
-    void api.db.settleDoubt(studyUid, isCorrected).then(askNext);
+    const outcome = await api.db.settleDoubt(studyUid, isCorrected);
+    if (outcome && outcome !== 'settled') showStatus(REFUSED[outcome]);
+    if (outcome === 'open') seen.delete(studyUid);
+    await askNext();
   };
   showNotice({
     kind: KIND,
@@ -49,6 +58,7 @@ function ask({ studyUid, was, now }: PatientDoubt): void {
 async function askNext(): Promise<void> {
   const [doubt] = (await api.db.doubts()).filter(({ studyUid }) => !seen.has(studyUid));
   if (doubt) ask(doubt);
+  else hideNotice(KIND);
 }
 
 export function askPatientDoubts(): void {

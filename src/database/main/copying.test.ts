@@ -12,9 +12,11 @@ import {
 import { basename, dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { openDatabaseRig } from '../../../test/databaseRig.ts';
+import { openFakePage } from '../../../test/fakePage.ts';
+import type { FakeWindow } from '../../../test/fakePlatform.ts';
 import { writeStudy } from '../../../test/studies/study.ts';
 import { encrypted, writeZip } from '../../../test/zips.ts';
-import type { ImportProgress } from '../../base/records/studies.ts';
+import type { ImportProgress, PatientDoubt } from '../../base/records/studies.ts';
 import { importStudies } from './copying/importStudies.ts';
 
 const series = [{ rows: 4 }];
@@ -344,6 +346,26 @@ test('whether a patient was corrected or is somebody else the doctor tells; unti
   // Whatever comes later with the new name belongs to the study.
   await copy('1.2', 'Petrova1.2', '19710101');
   expect(await names()).toHaveLength(3);
+});
+
+test('a study that is open or that the doctor has worked on is joined with no other, whenever he answers', async () => {
+  const { api, root, program } = await openDatabaseRig();
+  for (const name of ['Unknown', 'Ivanova']) {
+    await writeStudy(join(root, name), { uid: '1.2', patient: { name, id: name }, series });
+    await api.db.importDrop([join(root, name)]);
+  }
+  const [{ studyUid }] = (await api.db.doubts()) as [PatientDoubt];
+  const viewer = program.windows.createViewer() as FakeWindow;
+  const shown = openFakePage(viewer).api.viewer;
+  await shown.report([studyUid]);
+  expect(await api.db.settleDoubt(studyUid, true)).toBe('open');
+  const note = (text: string) => api.notes.save(studyUid, { partial: true, measures: {}, note: text, updated: 1 });
+  await note('очаг');
+  await shown.report([]);
+  expect(await api.db.settleDoubt(studyUid, true)).toBe('worked on');
+  expect((await api.db.list()).map(({ summary }) => summary?.note)).toEqual([undefined, 'очаг']);
+  await note('');
+  expect([await api.db.settleDoubt(studyUid, true), (await api.db.list()).length]).toEqual(['settled', 1]);
 });
 
 test('copying that was stopped leaves whole studies and nothing of the others', async () => {

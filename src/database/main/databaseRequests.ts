@@ -74,9 +74,9 @@ export function answerDatabaseRequests(program: Program): void {
   bridge.handle('db.doubts', () => studies.doubts());
   bridge.handle('db.settleDoubt', async (_source, uid, isCorrected) => {
     if (!isText(uid)) return null;
-    await studies.settleDoubt(uid, isCorrected === true);
+    const outcome = await studies.settleDoubt(uid, isCorrected === true);
     bridge.broadcast('db.onChanged');
-    return null;
+    return outcome;
   });
 
   bridge.handle('db.reveal', (_source, uid) => {

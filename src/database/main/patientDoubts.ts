@@ -35,6 +35,10 @@ export function createPatientDoubts(
     return Boolean(summary?.note || summary?.keys || summary?.measures) || program.report.hasReport(studyUid);
   }
 
+  /** Work that a viewer hasn't saved yet would be lost, too. */
+  const isOpen = (studyUid: string) =>
+    [...program.windows.viewers].some((viewer) => program.windows.studiesOf(viewer).includes(studyUid));
+
   return {
     async doubts() {
       const open: PatientDoubt[] = [];
@@ -48,8 +52,11 @@ export function createPatientDoubts(
     },
     async settleDoubt(studyUid, isCorrected) {
       const came = index.get(studyUid);
+      // It was asked a while ago.
+      if (isCorrected && isOpen(studyUid)) return 'open';
+      if (isCorrected && came && (await isWorkedOn(came))) return 'worked on';
       const ownUid = await owners.settle(studyUid, isCorrected);
-      if (!came?.folder || ownUid === studyUid) return;
+      if (!came?.folder || ownUid === studyUid) return 'settled';
       readFolder.forget();
       index.delete(studyUid);
       for (const folder of foldersOf(came)) {
@@ -58,6 +65,7 @@ export function createPatientDoubts(
         await tellRenewed(program, ownUid, { files, renewed: files });
       }
       await index.saveRemoval(studyUid);
+      return 'settled';
     },
   };
 }

@@ -10,6 +10,7 @@ import type { ViewerOpenOptions } from '../../base/records/opening.ts';
 import type { ControlStatus, LanguageCode, LegalDocument } from '../../base/records/program.ts';
 import type {
   DemoProgress,
+  DoubtOutcome,
   FolderSource,
   ImportProgress,
   OpenedStudy,
@@ -208,7 +209,7 @@ export interface StudyDatabase {
   /** Studies that came again with a patient who may be another. */
   doubts(): Promise<PatientDoubt[]>;
   /** The doctor has told: it is the same study with corrected data, or somebody else's. */
-  settleDoubt(studyUid: string, isCorrected: boolean): Promise<void>;
+  settleDoubt(studyUid: string, isCorrected: boolean): Promise<DoubtOutcome>;
   /** The files of a study, one for each image, and what is missing. Asking counts as opening it, unless `quiet`. */
   open(studyUid: string, quiet?: boolean): Promise<OpenedStudy>;
   /** Those that can be opened now. */
