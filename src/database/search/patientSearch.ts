@@ -3,6 +3,7 @@
  * once without the doctor looking at each.
  */
 import { skeleton, wordsOf } from '../../base/spelling.ts';
+import { mayBeSameName } from '../../dicom/patient/sameName.ts';
 import { T } from '../../i18n/language.ts';
 
 /** A study of the database's list or of a PACS. */
@@ -52,6 +53,7 @@ const soundOf = (name: string) =>
   wordsOf(name)
     .map((word) => skeleton(word) || word)
     .join(' ');
+const soundAlike = (a: string, b: string) => soundOf(a) === soundOf(b);
 
 function organisation(value: unknown): string {
   const text = clean(value);
@@ -106,9 +108,11 @@ export function matches(patient: PatientKey | null | undefined, study: Identifie
   const contradicts = (['birth', 'issuer', 'authority', 'sex'] as const).some(
     (field) => patient[field] && other[field] && patient[field] !== other[field],
   );
-  if (contradicts || (patient.name && other.name && soundOf(patient.name) !== soundOf(other.name))) return false;
   const named = isNamedAlike(patient, other);
   const born = isBornAlike(patient, other);
+  // With an ID and a date of birth, a patronymic that isn't written says nothing.
+  const mayBeSame = patient.id && born ? mayBeSameName : soundAlike;
+  if (contradicts || (patient.name && other.name && !mayBeSame(patient.name, other.name))) return false;
   if (!patient.id || !hasSameIssuer(patient, other)) return named && born;
   return Boolean(patient.issuer || patient.authority) || named || born;
 }

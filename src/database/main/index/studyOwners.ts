@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import * as v from 'valibot';
 import { UNKNOWN_UID } from '../../../base/records/images.ts';
 import type { OwnedRecord, PatientDoubt, Person } from '../../../base/records/studies.ts';
+import { isSameName } from '../../../dicom/patient/sameName.ts';
 import { readRecord, writeWhole } from '../../../shell/main/files/wholeFile.ts';
 import type { Program } from '../../../shell/main/program.ts';
 
@@ -27,12 +28,6 @@ const plain = (text: string) =>
     .replace(/[\s^]+/g, ' ')
     .trim()
     .toUpperCase();
-
-/** Who writes a name in two alphabets may leave one of them out. */
-function isSameName(a: string, b: string): boolean {
-  const others = b.split('=').map(plain);
-  return a.split('=').some((name) => name && others.includes(plain(name)));
-}
 
 /**
  * A corrected name or ID makes nobody another person while most of what is known agrees. Otherwise a second study in the
