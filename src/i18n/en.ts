@@ -438,6 +438,7 @@ export const en = dictionary([
   ["В «Надиктовано» остался текст, который не войдёт в описание. Соберите черновик или нажмите ещё раз, чтобы продолжить без этого текста.", "“Dictated” has text that will not be in the report. Build a draft, or click again to continue without it."],
   ["В базе", "In database"],
   ["В базе не полностью: {0} из {1} изобр.", "Partly in the database: {0} of {1} images"],
+  ["В базе с другими данными: {0}", "In the database with other data: {0}"],
   ["В вашем стиле", "In your style"],
   ["В диастоле ЛЖ доходит до края стопки (срез {0}): если за ним был ещё срез, объём занижен.", "In diastole the LV reaches the end of the stack (slice {0}): if there was another slice behind it, the volume is too low."],
   ["В диастоле ЛЖ считается на {0} срезах, в систоле на {1}: проверьте срезы у основания в обеих фазах.", "The LV includes {0} slices in diastole and {1} in systole: check the basal slices in both phases."],

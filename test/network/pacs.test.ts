@@ -1,7 +1,7 @@
 import { appendFileSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test, vi } from 'vitest';
-import type { PacsProgress } from '../../src/base/records/network.ts';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { type PacsProgress, STUDY_HAS_MARKS } from '../../src/base/records/network.ts';
 import type { Association } from '../../src/network/main/dimse/association.ts';
 import { COMMAND } from '../../src/network/main/dimse/command.ts';
 import { echo, find, findSeries, send } from '../../src/network/main/pacs/client/dicomPacs.ts';
@@ -209,6 +209,32 @@ test('a series that comes short is asked for twice more and named; saved maps do
   expect(program.studies.get('1.2')?.transfer).toMatchObject({ expected: 300, got: 300 });
   await api.pacs.deleteNode('p');
   expect(await asking!.pacs.sources()).toEqual({});
+});
+
+test('what was corrected in the PACS takes the place of the old data, with marks, too, which still let nothing new in', async () => {
+  const { api, program } = await openNetworkRig();
+  const { node, retrieves, delivered, told } = await studyPacs(2, [2, 1, 2]);
+  await api.pacs.saveNode(node);
+  await api.pacs.retrieve('p', '1.2');
+  const viewer = openFakePage(program.windows.createViewer() as FakeWindow).api;
+  await viewer.viewer.report(['1.2']);
+  const listed = async () => (await api.db.list()).map(({ patientName, desc, count }) => [patientName, desc, count]);
+
+  told.patient = { name: 'Сидоров^Пётр', id: '5005', birth: '19500101' };
+  expect(await viewer.pacs.refresh('1.2')).toMatchObject({ files: { length: 5 } });
+  expect(await listed()).toEqual([['Сидоров Пётр', 'Голова', 5]]);
+
+  await api.notes.save('1.2', { measures: { 'a|axial': [{ type: 'length', slice: 1, pts: [] }] } } as never);
+  vi.setSystemTime(Date.now() + 3_600_000);
+  onTestFinished(() => void vi.useRealTimers());
+  delivered[1] = 2;
+  retrieves.length = 0;
+  expect(await viewer.pacs.refresh('1.2')).toMatchObject({ error: STUDY_HAS_MARKS });
+  expect(retrieves).toEqual([]);
+  told.patient.name = 'Сидорова^Вера';
+  await api.pacs.retrieve('p', '1.2');
+  expect(await listed()).toEqual([['Сидорова Вера', 'Голова', 5]]);
+  expect([await api.db.doubts(), (await api.db.list())[0]!.summary]).toMatchObject([[], { measures: 1 }]);
 });
 
 test('a PACS that falls silent is stopped, and can be asked again at once', async () => {

@@ -62,19 +62,17 @@ export async function studyPacs(
   next: (completed: number, association: Association) => unknown = () => {},
 ) {
   const series = NAMES.map((description, i) => ({ uid: `1.2.${i + 1}`, description, slices, rows: 8 }));
-  const patient = { name: 'Иванов^Иван', id: '77', birth: '19600102' };
-  const files = await makeStudy({ uid: '1.2', patient, date: '20240305', description: 'Голова', series });
+  /** As the archive has them now. */
+  const told = { patient: { name: 'Иванов^Иван', id: '77', birth: '19600102' }, description: 'Голова' };
+  const makeFiles = () => makeStudy({ uid: '1.2', ...told, date: '20240305', series });
   /** The series of every retrieve, or "study". */
   const retrieves: string[] = [];
 
   const node = await scriptedPacs(async ({ field, keys, association, message, match }) => {
+    const { patient, description: studyDescription } = told;
     if (field === COMMAND.find && keys.level === 'STUDY') {
-      const study = {
-        studyUid: '1.2',
-        studyDate: '20240305',
-        studyDescription: 'Голова',
-        imagesInStudy: `${files.length}`,
-      };
+      const imagesInStudy = `${series.length * slices}`;
+      const study = { studyUid: '1.2', studyDate: '20240305', studyDescription, imagesInStudy };
       await match({ ...study, patientName: patient.name, patientId: patient.id, birth: patient.birth });
     } else if (field === COMMAND.find && listsSeries)
       for (const { uid, description } of series)
@@ -83,6 +81,7 @@ export async function studyPacs(
 
     retrieves.push(keys.seriesUid ?? 'study');
     const asked = series.flatMap(({ uid }, i) => ((keys.seriesUid ?? uid) === uid ? i : []));
+    const files = await makeFiles();
     const sent = asked.flatMap((i) => files.filter((file) => file.series === i).slice(0, delivered[i]));
     const context = association.contextFor(MR_IMAGE, SYNTAXES.explicit)!;
     const total = asked.length * slices;
@@ -97,5 +96,5 @@ export async function studyPacs(
     }
     return { status: completed < total ? STATUS.someFailed : STATUS.success, completed, failed: total - completed };
   });
-  return { node, retrieves, delivered };
+  return { node, retrieves, delivered, told };
 }

@@ -102,6 +102,7 @@ export interface PacsQuery {
   /** In its place: a name with "*" for what may stand there. */
   nameLike?: string;
   patientId?: string;
+  studyUid?: string;
   dateFrom?: string;
   dateTo?: string;
   modality?: string;

@@ -31,6 +31,7 @@ export function createStudyDatabase(program: Program): StudyDatabase {
     ofPatient: (person) => listStudies(index, program.studyFiles, (entry) => likelySamePatient(person, entry)),
     get: index.get,
     apart: owners.apart,
+    correctOwner: owners.correct,
     holds(studyUid, image) {
       const entry = index.get(studyUid);
       const path = join(uidName(image.seriesUid), `${uidName(image.sopUid)}.dcm`);

@@ -2,6 +2,8 @@
 import type { PacsRetrieveResult, PacsStudy } from '../../base/records/network.ts';
 import type { StudyListEntry } from '../../base/records/studies.ts';
 import { PatientSearch } from '../../database/search/patientSearch.ts';
+import { isToldOtherwise } from '../../dicom/recognising/toldOtherwise.ts';
+import { quoted } from '../../i18n/language.ts';
 import type { Remark } from '../shared/parts.ts';
 import { hasFailed, type SearchOutcome, type SearchPlan } from './searchPasses.ts';
 
@@ -62,11 +64,20 @@ export function sorted(studies: readonly FoundStudy[], { key, dir }: Sort): Foun
   return studies.toSorted((a, b) => dir * compare(textOf(a), textOf(b)));
 }
 
+const toldOf = (study: PacsStudy) => ({ ...study, patientName: study.patient });
+
+/** Whether the PACS has corrected the study since it told `before`. */
+export const isCorrectedSince = (before: PacsStudy, now: PacsStudy): boolean =>
+  isToldOtherwise(toldOf(before), toldOf(now));
+
 /** How the database's copy of a found study stands. */
-export function copyRemark(
-  { images }: PacsStudy,
-  { count, transfer, partialFiles }: StudyListEntry,
-): Remark & { isWhole: boolean } {
+export function copyRemark(found: PacsStudy, copy: StudyListEntry): Remark & { isWhole: boolean } {
+  const { images } = found;
+  const { count, transfer, partialFiles, patientName, patientId, desc } = copy;
+  if (isToldOtherwise(toldOf(found), copy)) {
+    const text = `В базе с другими данными: ${quoted([patientName, patientId, desc].filter(Boolean).join(' · '))}`;
+    return { isWhole: false, text, tone: 'warning' };
+  }
   const cameShort = transfer && transfer.got < transfer.expected ? transfer : undefined;
   // The copy's count includes saved maps, which make up for no missing image.
   const have = Math.min(count, cameShort?.got ?? count);

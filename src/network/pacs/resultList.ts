@@ -5,7 +5,7 @@ import { showStatus } from '../../kit/status/status.ts';
 import { choice, markChosen, type Remark } from '../shared/parts.ts';
 import { copyRemark, type FoundStudy, type Sort, sorted } from './foundStudies.ts';
 import { type ResultRow, resultRow } from './resultRow.ts';
-import { fetchStudy, forgetFolder, retrievalEvents, retrievals } from './retrievals.ts';
+import { fetchStudy, forgetFolder, loadedOf, retrievalEvents, retrievals } from './retrievals.ts';
 
 const NOT_OPENED = 'Не удалось открыть исследование';
 const SORTS: [key: Sort['key'], name: string][] = [
@@ -57,7 +57,7 @@ export function createResultList(owner: ListOwner) {
       return;
     }
     const isCurrent = owner.pressed();
-    const loaded = retrievals.loaded.get(study.studyUid);
+    const loaded = loadedOf(study);
     if (loaded) return openFolder(loaded.folder, isCurrent);
     const copy = storedStudies().get(study.studyUid);
     if (copy && copyRemark(study, copy).isWhole) {

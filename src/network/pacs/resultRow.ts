@@ -11,7 +11,7 @@ import { fmtDate } from '../../kit/wording/dates.ts';
 import { nodeName } from '../shared/pacsNodes.ts';
 import { dotted, patientName, recordedText, remarkLine, showRemark } from '../shared/parts.ts';
 import { copyRemark, type FoundStudy } from './foundStudies.ts';
-import { retrievals } from './retrievals.ts';
+import { loadedOf, retrievals } from './retrievals.ts';
 
 export interface RowSetting {
   /** The database's copy of the study. */
@@ -99,7 +99,7 @@ export function resultRow(study: FoundStudy, setting: RowSetting): ResultRow {
   function drawState(): void {
     const copy = setting.copy();
     const inDatabase = copy && copyRemark(study, copy);
-    const loaded = retrievals.loaded.get(studyUid);
+    const loaded = loadedOf(study);
     const error = retrievals.errors.get(studyUid);
     const said = error ? { text: error, tone: 'error' as const } : (loaded ?? inDatabase);
     showRemark(remark, said?.text ?? '', said?.tone);

@@ -3,14 +3,14 @@ import { createEmitter } from '../../base/events.ts';
 import type { PacsRetrieveResult, RetrieveProgress } from '../../base/records/network.ts';
 import { Database } from '../../database/database.ts';
 import type { Remark } from '../shared/parts.ts';
-import { type FoundStudy, retrievedRemark } from './foundStudies.ts';
+import { type FoundStudy, isCorrectedSince, retrievedRemark } from './foundStudies.ts';
 import { NO_ANSWER } from './searchPasses.ts';
 
 /** By the study's UID. */
 export const retrievals = {
   /** With the last word of the PACS; null until the first. */
   pending: new Map<string, RetrieveProgress | null>(),
-  loaded: new Map<string, Remark & { folder: string }>(),
+  loaded: new Map<string, Remark & { folder: string; study: FoundStudy }>(),
   errors: new Map<string, string>(),
 };
 
@@ -35,10 +35,16 @@ export async function fetchStudy(study: FoundStudy): Promise<string | undefined>
   pending.delete(studyUid);
   void Database.finishPacs(studyUid, result);
   const folder = result.ok ? result.folder : undefined;
-  if (folder) loaded.set(studyUid, { folder, ...retrievedRemark(result) });
+  if (folder) loaded.set(studyUid, { folder, study, ...retrievedRemark(result) });
   else errors.set(studyUid, result.error || NO_ANSWER);
   retrievalEvents.emit('changed', studyUid);
   return folder;
+}
+
+/** What was fetched of it, unless the PACS has corrected it since. */
+export function loadedOf(study: FoundStudy) {
+  const loaded = retrievals.loaded.get(study.studyUid);
+  return loaded && !isCorrectedSince(loaded.study, study) ? loaded : undefined;
 }
 
 /** The study was deleted after it was fetched. */

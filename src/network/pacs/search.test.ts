@@ -117,7 +117,11 @@ test.each([
   [200, { count: 210, transfer: { got: 150, expected: 200 } }, 'В базе не полностью: 150 из 200 изобр.'],
   [0, { count: 150, transfer: { got: 150, expected: 200 } }, 'В базе не полностью: 150 из 200 изобр.'],
   [0, { count: 3 }, 'В базе'],
+  [3, { count: 3, patientName: 'IVANOV IVAN', desc: 'MR Knee' }, 'В базе'],
+  [3, { count: 3, patientName: 'Петров Олег' }, 'В базе с другими данными: Петров Олег'],
+  [3, { count: 3, desc: 'Колено, правое' }, 'В базе с другими данными: Колено, правое'],
   [0, { count: 3, partialFiles: true }, 'Часть файлов недоступна'],
 ])('of %i images the copy %j is «%s»', (images, copy, text) => {
-  expect(copyRemark(study('1', { images }), copy as StudyListEntry).text).toBe(text);
+  const found = study('1', { images, desc: 'Левое колено' });
+  expect(copyRemark(found, { desc: '', ...copy } as StudyListEntry).text).toBe(text);
 });

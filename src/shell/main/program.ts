@@ -208,6 +208,8 @@ export interface StudyDatabase {
   isScattered(studyUid: string, folder: string): boolean;
   /** Studies that came again with a patient who may be another. */
   doubts(): Promise<PatientDoubt[]>;
+  /** An archive has told whose the study is now: what comes for this person belongs to it. */
+  correctOwner(studyUid: string, now: Person): Promise<void>;
   /** The doctor has told: it is the same study with corrected data, or somebody else's. */
   settleDoubt(studyUid: string, isCorrected: boolean): Promise<DoubtOutcome>;
   /** The files of a study, one for each image, and what is missing. Asking counts as opening it, unless `quiet`. */

@@ -137,6 +137,15 @@ export function openStudyOwners({ platform, log }: Program, known: (studyUid: st
         owner.is ? [] : { studyUid, ownUid: uid, was: first, now: owner },
       );
     },
+    /** The study's owner has other data from now on. Whoever is known to share its UID keeps his own. */
+    async correct(studyUid: string, { patientId, patientName, birth }: Person): Promise<void> {
+      await loaded;
+      const now: Owner = { patientId, patientName, birth, is: 'first' };
+      const owners = shared.get(studyUid) ?? [ownerOf(known(studyUid) ?? now)];
+      if (owners.some((owner) => !isAnother(owner, now))) return;
+      shared.set(studyUid, [...owners, now]);
+      await save();
+    },
     /** Gives the UID that the study goes by from now on. */
     async settle(studyUid: string, isCorrected: boolean): Promise<string> {
       await loaded;

@@ -1,4 +1,4 @@
-/** Fetches what a study that is open in a viewer still lacks. */
+/** Fetches what a study that is open in a viewer still lacks, or all of it when it was corrected in the PACS. */
 import type { PacsRefreshResult } from '../../../base/records/network.ts';
 import type { RetrieveCounters } from './client/retrieve.ts';
 import { announcedBy, imagesOf, type StudyTransfer } from './studyTransfer.ts';
@@ -6,7 +6,10 @@ import { announcedBy, imagesOf, type StudyTransfer } from './studyTransfer.ts';
 const QUIET_MS = 12_000;
 const INCOMPLETE = 'PACS передал не все снимки';
 
-export async function refreshStudy(transfer: StudyTransfer): Promise<Required<PacsRefreshResult>> {
+export async function refreshStudy(
+  transfer: StudyTransfer,
+  isCorrected: boolean,
+): Promise<Required<PacsRefreshResult>> {
   let error = '';
   function note(result: RetrieveCounters): number {
     if (!result.ok || result.failed || result.warnings) error ||= result.error || INCOMPLETE;
@@ -16,7 +19,7 @@ export async function refreshStudy(transfer: StudyTransfer): Promise<Required<Pa
   const series = await transfer.listSeries();
   let expected = imagesOf(series);
   for (const one of series) {
-    if (one.images && (await transfer.countSeries(one)) >= one.images) continue;
+    if (!isCorrected && one.images && (await transfer.countSeries(one)) >= one.images) continue;
     const announced = note(await transfer.requestSeries(one));
     // Only the request tells how large a series is that the PACS listed without a number.
     if (!one.images) expected += announced;

@@ -1,6 +1,7 @@
 /** What fetching a study and refreshing one have in common. */
 import { join } from 'node:path';
 import type { PacsNode, SubOperations } from '../../../base/records/network.ts';
+import { isToldOtherwise } from '../../../dicom/recognising/toldOtherwise.ts';
 import type { Program } from '../../../shell/main/program.ts';
 import type { DicomNet } from '../receiver/dicomNet.ts';
 import type { Inbox } from '../receiver/inbox.ts';
@@ -52,6 +53,19 @@ export async function openTransfer(setting: PacsSetting, node: PacsNode, studyUi
     count,
     /** Arrived during this transfer and could not be written. */
     lost: () => net.lostOf(studyUid) - lostBefore,
+    /** Whether the PACS tells other data of the study than the copy here: then its images are worth asking for again. */
+    async isCorrected(): Promise<boolean> {
+      const copy = program.studies.get(studyUid);
+      if (!copy) return false;
+      const { studies } = await ask(() => client.find(node, ourAe, { studyUid }));
+      const found = studies.find((study) => study.studyUid === studyUid);
+      if (!found) return false;
+      const now = { ...found, patientName: found.patient };
+      if (!isToldOtherwise(now, copy)) return false;
+      // UIDs that came over the network are no made-up ones of a disc.
+      if (copy.source === 'pacs' || copy.source === 'received') await program.studies.correctOwner(studyUid, now);
+      return true;
+    },
     listSeries: () => ask(() => client.findSeries(node, ourAe, studyUid)),
     countSeries: async ({ uid }: PacsSeries) => (await imagesIn(join(folder, uid))).length,
     requestStudy: (progress?: (counts: SubOperations) => void) =>

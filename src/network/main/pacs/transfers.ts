@@ -97,7 +97,8 @@ export function createTransfers(setting: PacsSetting) {
     },
 
     async retrieve(node: PacsNode, studyUid: string, foundImages: number): Promise<PacsRetrieveResult> {
-      if (program.notes.receiveProtected(studyUid)) return savedCopy(studyUid);
+      const hasMarks = program.notes.receiveProtected(studyUid);
+      if (lacksReceiver(node) && hasMarks) return savedCopy(studyUid);
       if (lacksReceiver(node))
         return refusal('Включите приём DICOM (кнопка с антенной): PACS присылает снимки на него');
       if (transfers.has(studyUid)) return refusal(UNDER_WAY);
@@ -113,8 +114,11 @@ export function createTransfers(setting: PacsSetting) {
       const result = await run(
         node,
         studyUid,
-        'retrieve',
-        (transfer) => retrieveStudy(transfer, foundImages, hear),
+        hasMarks ? 'correct' : 'retrieve',
+        async (transfer) => {
+          const isCorrected = await transfer.isCorrected();
+          return hasMarks && !isCorrected ? savedCopy(studyUid) : retrieveStudy(transfer, foundImages, hear);
+        },
         async (transfer): Promise<PacsRetrieveResult> => {
           const files = await transfer.count();
           // The list says how much of the study is there, also when the first images were still on their way.
@@ -131,11 +135,19 @@ export function createTransfers(setting: PacsSetting) {
     async refresh(node: PacsNode, studyUid: string, asking: ProgramWindow): Promise<PacsRefreshResult> {
       if (lacksReceiver(node)) return refusal('Для этого PACS включите приём DICOM (C-Move)');
       if (transfers.has(studyUid)) return refusal(UNDER_WAY);
-      if (!inbox.mayReceive(studyUid)) return refusal(STUDY_HAS_MARKS);
-      const result = await run(node, studyUid, 'refresh', refreshStudy, async (transfer) => ({
-        ...refusal(STOPPED),
-        files: await transfer.images(),
-      }));
+      const mayGrow = inbox.mayReceive(studyUid);
+      const result = await run<Required<PacsRefreshResult>>(
+        node,
+        studyUid,
+        mayGrow ? 'refresh' : 'correct',
+        async (transfer) => {
+          const isCorrected = await transfer.isCorrected();
+          return mayGrow || isCorrected
+            ? refreshStudy(transfer, isCorrected)
+            : { ...refusal(STUDY_HAS_MARKS), files: [] };
+        },
+        async (transfer) => ({ ...refusal(STOPPED), files: await transfer.images() }),
+      );
       if (result.files.length) inbox.sendToViewers(studyUid, program.files.allow(result.files), asking);
       return result;
     },

@@ -6,8 +6,11 @@ const SAME_RUN_MS = 30_000;
 /** A scanner sends each series when it is done, and the last one may be taken long after the contrast agent was given. */
 const NEXT_SERIES_MS = 30 * 60_000;
 
-/** A study that is being fetched from a PACS. `refresh`: for a viewer, which shows the progress itself. */
-export type TransferKind = 'retrieve' | 'refresh';
+/**
+ * A study that is being fetched from a PACS. `refresh`: for a viewer, which shows the progress itself. `correct`: it has
+ * marks, so its images may come with other data, but no new ones.
+ */
+export type TransferKind = 'retrieve' | 'refresh' | 'correct';
 
 interface Arrival {
   count: number;
@@ -71,7 +74,8 @@ export function createArrivals(announce: (progress: ReceiveProgress) => void) {
     },
     /** Whether more of the study is to be expected. */
     goesOn: (studyUid: string) =>
-      transfers.has(studyUid) || Date.now() - (studies.get(studyUid)?.grownAt ?? 0) < NEXT_SERIES_MS,
+      ['retrieve', 'refresh'].includes(transfers.get(studyUid) ?? '') ||
+      Date.now() - (studies.get(studyUid)?.grownAt ?? 0) < NEXT_SERIES_MS,
     /** 0 when no image of the study has come. */
     lastArrival: (studyUid: string) => studies.get(studyUid)?.at ?? 0,
   };

@@ -74,7 +74,7 @@ function studyKeys(wanted: PacsQuery): Keys {
     modalitiesInStudy: cut(wanted.modality, 16).toUpperCase(),
     accession: cut(wanted.accession, 16),
     birth: cut(wanted.birth, 8),
-    studyUid: '',
+    studyUid: wanted.studyUid ?? '',
     studyDescription: '',
     issuer: '',
     sex: '',
