@@ -40,6 +40,8 @@ function inLatin(word: string): string {
       // A short name needs each letter that most people write.
       .replace(/^ц(?=.{0,3}$)/, 't*')
       .replaceAll('ий', 'й')
+      // "J" or "Dzh".
+      .replaceAll('дж', '*')
       // Some write "x".
       .replaceAll('кс', '*')
       .replace(/[а-я]/g, (letter) => SHARED[letter] ?? transliterate(letter))
@@ -65,7 +67,8 @@ const capital = (word: string) => word.replace(/(^|-)./g, (beginning) => beginni
  * stands wherever people write a name differently. Whoever asks so gets other names, too.
  */
 export function pacsNames(typed: string): string[] {
-  const names = readingsOf(typed).flatMap((words) => {
+  const names = readingsOf(typed).flatMap((read) => {
+    const words = read.map((word) => (isCyrillic(word) ? word : transliterate(word)));
     const both = [words.map(inCyrillic), words.map(inLatin)];
     return isCyrillic(words.join('')) ? both : both.reverse();
   });

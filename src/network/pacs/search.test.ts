@@ -59,6 +59,8 @@ test('other spellings are tried, then all dates and types, without the node that
 
 const ARCHIVE = [
   'ALEXEEV^OLEG',
+  'JAPARIDZE^NINO',
+  'DZHUGELI^NINO',
   'CAREV^IGOR',
   'Паньков^Игорь',
   'Семёнов^Пётр',
@@ -77,6 +79,9 @@ test.each([
   ['Яковлев', ['YAKOVLEV^IVAN'], ' · Найдено как «YAKOVLEV».'],
   ['зайцева анна', ['ZAYTSEVA^ANNA'], ' · Найдено как «ZAYTSEVA».'],
   ['алексеев', ['ALEXEEV^OLEG'], ' · Найдено как «ALEXEEV».'],
+  ['Джапаридзе', ['JAPARIDZE^NINO'], ' · Найдено как «JAPARIDZE».'],
+  ['ჯაფარიძე', ['JAPARIDZE^NINO'], ''],
+  ['Джугели', ['DZHUGELI^NINO'], ' · Найдено как «DZHUGELI».'],
   ['Царёв', ['CAREV^IGOR'], ' · Найдено как «CAREV».'],
   ['pankov', ['Паньков^Игорь'], ' · Найдено как «Паньков».'],
   ['hohlov', ['Хохлов^Юрий'], ' · Найдено как «Хохлов».'],
