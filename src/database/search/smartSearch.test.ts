@@ -87,11 +87,14 @@ test('surer finds hide the others, and the answer says how they were found', () 
 
 test('whoever has the name in another alphabet comes along, after those who have it as typed', () => {
   const names = ['SOLOVEV^IVAN', 'Соловьев^Иван', 'Соловьева^Анна', 'MUELLER^HANS', 'Мюллер^Ханна', 'JAPARIDZE^NINO'];
+  names.push('Қасымова^Гүлнар', 'Касымова^Гульнар');
   const studies = names.map((name) => study(name));
   const found = (text: string) => search(text, studies).list.map(({ patientName }) => patientName);
   expect(found('Соловьев Иван')).toEqual(['Соловьев^Иван', 'SOLOVEV^IVAN']);
   expect(found('Мюллер Х')).toEqual(['Мюллер^Ханна', 'MUELLER^HANS']);
   expect(found('Джапаридзе Н.')).toEqual(['JAPARIDZE^NINO']);
+  expect(found('Касымова')).toEqual(['Касымова^Гульнар', 'Қасымова^Гүлнар']);
+  expect(found('Қасымова')).toEqual(['Қасымова^Гүлнар', 'Касымова^Гульнар']);
 });
 
 test('a surname comes before other names, and a name before other texts; equals keep their order', () => {

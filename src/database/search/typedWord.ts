@@ -21,6 +21,9 @@ import { allNames, allWords, type Word } from './words.ts';
   }).flatMap(([modality, words]) => words.split(' ').map((word): [string, string] => [word, modality])),
 );
 
+/** Kazakh and Tatar have more letters: «Қасымова» is «Касымова», too. */
+const isRussian = (word: string) => /^[а-я]+$/.test(word);
+
 /** How short a sound may be, and how long it must be to be looked for in texts other than names with errors. */
 const SHORTEST_SOUND = 2;
 const SHORTEST_UNSURE_SOUND = 5;
@@ -67,7 +70,8 @@ export class TypedWord {
   /** «Иван» is "IVAN", too. */
   lookInOtherAlphabets(): void {
     const sound = skeleton(this.text);
-    const isOther = ({ text }: Word) => alphabetOf(text) !== alphabetOf(this.text);
+    const isOther = ({ text }: Word) =>
+      alphabetOf(text) !== alphabetOf(this.text) || isRussian(text) !== isRussian(this.text);
     if (sound) this.#findNames(allNames.soundingLike(sound).filter(isOther), sound, 'sound', ELSEWHERE);
   }
 
