@@ -27,8 +27,22 @@ test.each<[declared: string | undefined, stored: string, shown: string]>([
     'ﾔﾏﾀﾞ^ﾀﾛｳ=山田^太郎',
   ],
   ['ISO 2022 IR 100\\ISO 2022 IR 87', 'M\xfcller=\x1b$B;3ED\x1b(B', 'Müller=山田'],
+  ['\\ISO 2022 IR 87', '\x1b$B;3ED!&B@O:\x1b(B', '山田・太郎'],
   ['\\ISO 2022 IR 149', 'Hong=\x1b$)C\xc8\xab^\x1b$)C\xb1\xe6\xb5\xbf', 'Hong=홍^길동'],
   ['ISO 2022 IR 87', '\x1b$B\xff', '\ufffd'],
+  ['ISO 2022 IR 100\\ISO 2022 IR 144', 'M\xfcller=\x1b-L\xbc\xee\xdb\xdb\xd5\xe0', 'Müller=Мюллер'],
+  // Not what was declared.
+  ['ISO_IR 100', '\xd0\x9f\xd0\xb0\xd1\x86\xd0\xb8\xd0\xb5\xd0\xbd\xd1\x82', 'Пациент'],
+  ['ISO_IR 144', '\xd0\x9f\xd0\xb0\xd1\x86\xd0\xb8\xd0\xb5\xd0\xbd\xd1\x82', 'Пациент'],
+  [undefined, '\xcf\xe0\xf6\xe8\xe5\xed\xf2', 'Пациент'],
+  ['ISO_IR 100', '\xcf\xe0\xf6\xe8\xe5\xed\xf2', 'Пациент'],
+  ['ISO_IR 144', '\xcf\xe0\xf6\xe8\xe5\xed\xf2', 'Пациент'],
+  ['ISO_IR 192', '\xbf\xd0\xe6\xd8\xd5\xdd\xe2', 'Пациент'],
+  [undefined, 'M\xfcller', 'Müller'],
+  // Cut off in the middle of a letter.
+  ['ISO_IR 192', '\xd0\x9f\xd0\xb0\xd1\x86\xd0', 'Пац\ufffd'],
+  ['ISO_IR 144', '\xce\xbd', 'ЮН'],
+  ['ISO_IR 100', 'IRM \xe0 gauche, 3\xd75', 'IRM à gauche, 3×5'],
   [undefined, ' ABC\0  ', 'ABC'],
   [undefined, '    ', ''],
 ])('%s: %j reads %s', (declared, stored, shown) => {

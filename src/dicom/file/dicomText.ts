@@ -1,5 +1,7 @@
 /** Texts in the character set that their file declares. The main process reads its texts with this too. */
 import type { DataSet } from 'dicom-parser';
+import { decode, ESCAPES } from './decode.ts';
+import { likelyDecoding } from './likelyDecoding.ts';
 
 /** The names are those of the text decoders of browsers and Node.js. */
 const DECODINGS: Record<string, string> = {
@@ -16,9 +18,11 @@ const DECODINGS: Record<string, string> = {
   GBK: 'gbk',
 };
 /**
- * Sets by their registered number, under which scanners write UTF-8 as well. Only a value that is no UTF-8, and would
- * read as question marks, is taken for what was declared.
+ * These are declared by default, or nothing is, whatever the scanner writes. The declared one is tried first, and a text
+ * that reads badly is taken for what reads best.
  */
+const OFTEN_WRONG = ['utf-8', 'windows-1251', 'iso-8859-5', 'windows-1252'];
+/** Sets by their registered number, under which scanners write UTF-8 as well. */
 const AFTER_UTF_8: Record<string, string> = {
   '13': 'shift_jis',
   '58': 'gbk',
@@ -34,83 +38,45 @@ const AFTER_UTF_8: Record<string, string> = {
   '159': 'iso-2022-jp',
   '166': 'windows-874',
 };
-/** Stands in place of bytes that mean nothing. */
-export const UNREAD = '\ufffd';
-/** Begins characters of two bytes each, which look like plain letters. */
-export const TWO_BYTES = '\x1b$';
 const ESCAPE = 0x1b;
 const CHARACTER_SET = 'x00080005';
 /** Arguments that one call takes safely. */
 const CHUNK = 8192;
-// biome-ignore lint/suspicious/noControlCharactersInRegex: escape sequences begin with one
-export const ESCAPES = /\x1b[\x20-\x2f]*[\x30-\x7e]/g;
-
-/** Node.js has the decoder, but no type of its name. */
-type Decoder = InstanceType<typeof TextDecoder>;
-const decoders = new Map<string, Decoder>();
-
-export function decoderOf(decoding: string): Decoder {
-  let decoder = decoders.get(decoding);
-  if (!decoder) {
-    try {
-      decoder = new TextDecoder(decoding);
-    } catch {
-      // A system without this table still shows the Latin part.
-      decoder = new TextDecoder();
-    }
-    decoders.set(decoding, decoder);
-  }
-  return decoder;
-}
-
-/** In one go, Node.js 20 takes windows-1252 for plain Latin 1, which has no "€". */
-export function decode(bytes: Uint8Array, decoding: string): string {
-  const decoder = decoderOf(decoding);
-  return decoder.decode(bytes, { stream: true }) + decoder.decode();
-}
 
 /**
  * The value of a text element, empty when there is none. A data set inside a sequence may leave the character set
- * to the one `around` it. Scanners that write Cyrillic without declaring anything write UTF-8, so that is the
- * default. With code extensions the first set is the Latin one and the last the national one.
+ * to the one `around` it.
  */
 export function dicomText(ds: DataSet, tag: string, around?: DataSet): string {
   const element = ds.elements[tag];
   if (!element?.length) return '';
   const bytes: Uint8Array = ds.byteArray.subarray(element.dataOffset, element.dataOffset + element.length);
-  const isAscii = bytes.every((byte) => byte < 0x80);
-  let value = isAscii ? asciiText(bytes) : '';
-  if (!isAscii || value.includes('\x1b')) {
-    const terms = declaration(ds) ?? (around && declaration(around)) ?? [];
-    const declared = terms.at(-1) ?? '';
-    value ||= decode(bytes, DECODINGS[declared] ?? 'utf-8');
-    const other = afterUtf8(declared);
-    if (other && !isRead(value)) value = decode(bytes, other);
-    if (terms.length > 1 && value.includes(UNREAD)) value = decodeParts(bytes, decodingsOf(terms.join('\\')), value);
-  }
-  if (value.includes('\x1b')) value = value.replace(ESCAPES, '');
+  const isPlain = bytes.every((byte) => byte < 0x80 && byte !== ESCAPE);
+  const value = isPlain ? asciiText(bytes) : nationalText(bytes, declaration(ds) ?? (around && declaration(around)));
   return value.replaceAll('\0', '').trim();
 }
 
-const isRead = (value: string) => !value.includes(UNREAD) && !value.includes(TWO_BYTES);
-
-/** Japanese names change their character set within the value, at each escape sequence. */
-function decodeParts(bytes: Uint8Array, decodings: string[], otherwise: string): string {
-  const starts = [0, ...[...bytes.keys()].filter((at) => at > 0 && bytes[at] === ESCAPE)];
-  const parts = starts.map((start, i) => {
-    const part = bytes.subarray(start, starts[i + 1]);
-    return decodings.map((decoding) => decode(part, decoding)).find(isRead);
-  });
-  return parts.includes(undefined) ? otherwise : parts.join('');
+/** With several sets, the text may change from one to another at each escape sequence. */
+function nationalText(bytes: Uint8Array, terms: string[] = ['']): string {
+  const decodings = terms.flatMap(decodingsOfTerm);
+  if (decodings.length === 1 && OFTEN_WRONG.includes(decodings[0]!)) decodings.push(...OFTEN_WRONG);
+  const starts = terms.length > 1 ? [...bytes.keys()].filter((at) => at > 0 && bytes[at] === ESCAPE) : [];
+  return [0, ...starts]
+    .map((start, i) => bytes.subarray(start, starts[i]))
+    .map((part) => decode(part, likelyDecoding(part, decodings)).replace(ESCAPES, ''))
+    .join('');
 }
 
-const afterUtf8 = (declared: string) => AFTER_UTF_8[/^ISO(_IR| 2022 IR) (\d+)$/.exec(declared)?.[2] ?? ''];
+function decodingsOfTerm(term: string): string[] {
+  const declared = DECODINGS[term];
+  if (declared) return [declared];
+  const number = /^ISO(?:_IR| 2022 IR) (\d+)$/.exec(term)?.[1] ?? '';
+  return ['utf-8', AFTER_UTF_8[number] ?? []].flat();
+}
 
 /** Every decoding that a text may be in under this Specific Character Set. */
-export function decodingsOf(characterSet: string): string[] {
-  const terms = characterSet.split('\\').map((term) => term.trim());
-  return terms.flatMap((term) => [DECODINGS[term] ?? 'utf-8', afterUtf8(term) ?? []].flat());
-}
+export const decodingsOf = (characterSet: string): string[] =>
+  characterSet.split('\\').flatMap((term) => decodingsOfTerm(term.trim()));
 
 /** The character sets that a data set names itself. */
 function declaration(ds: DataSet): string[] | undefined {

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import * as v from 'valibot';
 import { UNKNOWN_UID } from '../../../base/records/images.ts';
 import type { OwnedRecord, PatientDoubt, Person } from '../../../base/records/studies.ts';
+import { isWellRead } from '../../../dicom/file/likelyDecoding.ts';
 import { isSameName } from '../../../dicom/patient/sameName.ts';
 import { readRecord, writeWhole } from '../../../shell/main/files/wholeFile.ts';
 import type { Program } from '../../../shell/main/program.ts';
@@ -29,6 +30,9 @@ const plain = (text: string) =>
     .trim()
     .toUpperCase();
 
+/** A name that was once read in the wrong character set tells nothing. */
+const isKnown = (text: string): boolean => plain(text) !== '' && isWellRead(text);
+
 /**
  * A corrected name or ID makes nobody another person while most of what is known agrees. Otherwise a second study in the
  * list does less harm than one person's images under another's name.
@@ -41,7 +45,7 @@ function isAnother(a: Owner, b: Owner): boolean {
     [a.patientName, b.patientName, isSameName],
     [a.birth, b.birth, isAlike],
   ] as const;
-  const known = told.filter(([one, other]) => plain(one) && plain(other));
+  const known = told.filter(([one, other]) => isKnown(one) && isKnown(other));
   const apart = known.filter(([one, other, isSame]) => !isSame(one, other)).length;
   return apart > 0 && apart * 2 >= known.length;
 }

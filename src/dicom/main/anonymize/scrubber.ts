@@ -1,8 +1,9 @@
 /** Finds the patient's words and UIDs in values, in whatever character set they are written. */
-import { decode, decoderOf, decodingsOf, ESCAPES } from '../../file/dicomText.ts';
+import { decode, decoderOf, ESCAPES } from '../../file/decode.ts';
+import { decodingsOf } from '../../file/dicomText.ts';
+import { likelyDecoding } from '../../file/likelyDecoding.ts';
 import { birthDates, maskCharacters, type PatientFinder, patientFinder } from '../../patient/patientWords.ts';
 import { findValue, type Node, plainText } from './elementTree.ts';
-import { likelyDecoding } from './likelyDecoding.ts';
 
 export type UidMapper = (uid: string) => string;
 
