@@ -248,16 +248,18 @@ test('studies whose disk is away are listed again, and whole, when the doctor re
 });
 
 test.each(['Ð¡Ð¾ÐºÐ¾Ð»Ð¾Ð²Ð° Ð’ÐµÑ€Ð°', 'Ñîêîëîâà Âåðà', '�������� ����'])(
-  'a study that is listed as «%s» since its name was misread stays the same',
+  'a study that is listed as «%s» since its name was misread stays the same, and gets its name',
   async (listed) => {
     const first = await openDatabaseRig();
     const disc = join(first.root, 'disc');
     await writeStudy(disc, { uid: '1.2', patient: { name: 'Соколова^Вера', id: '7', birth: '' }, series: slices(2) });
     await first.api.db.importDrop([disc]);
     writeFileSync(first.indexFile, readFileSync(first.indexFile, 'utf8').replace('Соколова Вера', listed));
-    const { api, program } = await openDatabaseRig(first.root);
+    const { api, program, sync } = await openDatabaseRig(first.root);
     const headers = await program.studyFiles.readHeaders((await api.db.open('1.2')).files);
     expect(headers.map(({ studyUid }) => studyUid)).toEqual(['1.2', '1.2']);
+    await sync();
+    expect(await api.db.list()).toMatchObject([{ studyUid: '1.2', patientName: 'Соколова Вера', source: 'import' }]);
   },
 );
 

@@ -2,10 +2,11 @@ import { readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { FolderSource, ImportProgress, StudyIndexEntry } from '../../../base/records/studies.ts';
 import type { CopyingMark, FileHeader, FolderNews } from '../../../base/records/studyFiles.ts';
+import { isWellRead } from '../../../dicom/file/likelyDecoding.ts';
 import { createQueue } from '../../../shell/main/files/wholeFile.ts';
 import type { Program } from '../../../shell/main/program.ts';
 import { forgetCopying, readAwaited } from '../files/awaited.ts';
-import type { FolderContent, ReadFolder } from '../files/folderHeaders.ts';
+import { type FolderContent, filesIn, type ReadFolder } from '../files/folderHeaders.ts';
 import { derivedFolder, isStudyName } from '../files/places.ts';
 import { type Copy, entryOf, foldersOf, lacksCopied, markOf, type OutsideFile } from './entries.ts';
 import type { StudyIndex } from './studyIndex.ts';
@@ -143,6 +144,19 @@ export function createFolderIndexing(program: Program, index: StudyIndex, readFo
     );
   }
 
+  /** Earlier versions misread some names. One image tells whether the name reads better now. */
+  async function correctMisread(): Promise<number> {
+    let count = 0;
+    for (const { folder, source, patientName } of index.all()) {
+      if (!folder || isWellRead(patientName)) continue;
+      const files = await filesIn(program.intake, folder);
+      const [header] = await program.studyFiles.readHeaders(files.slice(0, 1));
+      if (header && header.patientName !== patientName && isWellRead(header.patientName))
+        count += (await takeFolder(folder, source as FolderSource)).length;
+    }
+    return count;
+  }
+
   /**
    * Finds the studies of which the index doesn't know: of an earlier version, of a run that broke off, or all of them
    * after the index was lost.
@@ -172,6 +186,7 @@ export function createFolderIndexing(program: Program, index: StudyIndex, readFo
       index.saveSometimes();
     }
     tell({ done: found.length, total: found.length });
+    count += await correctMisread();
     if (count) await index.save();
     for (const folder of whole) await forgetCopying(folder);
     return count;
