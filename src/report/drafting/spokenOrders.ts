@@ -10,7 +10,7 @@ const REFUSAL = '(не(?:\\s+(?:надо|нужно|следует))?\\s+)?';
 
 /** Its three groups are the refusals: before the verb in either order of words, and at the end. */
 const INDEX_ORDER = wholeWord(
-  `(?:сам[аи]?\\s+)?(?:${REFUSAL}${COMPUTE}(?:[,\\s]+пожалуйста[,\\s]+|\\s+)${INDEX_NAME}|${INDEX_NAME}\\s+${REFUSAL}${COMPUTE})(\\s+не\\s+(?:надо|нужно))?`,
+  `(?:и\\s+)?(?:сам[аи]?\\s+)?(?:${REFUSAL}${COMPUTE}(?:[,\\s]+пожалуйста[,\\s]+|\\s+)${INDEX_NAME}|${INDEX_NAME}\\s+${REFUSAL}${COMPUTE})(\\s+не\\s+(?:надо|нужно))?`,
   'gi',
 );
 const NARRATIVE = /(?:не удалось|невозможно|если|можно ли|не могу|не нужно будет)$/i;
@@ -33,12 +33,13 @@ export const CLARIFICATION = new RegExp(
   'i',
 );
 
-/** Closes the gaps that cutting words out of a text leaves between its marks. */
+/** Closes the gaps that cutting words out of a text leaves before and between its marks, and at the end of a line. */
 export const withoutStrayMarks = (text: string): string =>
   text
     .replace(/([.!?;])(?:\s*[.!?;])+/g, '$1')
     .replace(/^[\s,.:;!?]+/, '')
     .replace(/[,;:]\s*(?=[.!?]|$)/g, '')
+    .replace(/ +(?=[\n.,:;!?])/g, '')
     .trim();
 
 export interface Speech {

@@ -10,10 +10,11 @@ export interface Dimension {
 }
 
 export interface SpleenMeasurement {
-  /** The statement as written, and the part of it that carries the sizes. */
+  /** The statement as written up to the end of the sizes, and the part of it that carries them. */
   line: string;
   raw: string;
   dims: Dimension[] | null;
+  /** Null also where another number follows, which may be meant in place of one of them. */
   cm: number[] | null;
 }
 
@@ -27,8 +28,10 @@ const NAMED_AXES = new RegExp(
 );
 const BEGINS_AS_SIZES = new RegExp(`^(?:\\d|${AXIS}\\s)`);
 const HEADING = /^(?:размеры?\s+селез[её]нки|селез[её]нка)(?![а-яёa-z])\s*[:,–-]?\s*/i;
-const SIZE_LABEL = /^(?:размер(?:ами|ом|ы)?|длиной)(?![а-яё])\s*[:–-]?/i;
-const SAYS_NOTHING_YET = /^(?:не увеличена|обычных размеров|без особенностей)?$/i;
+const SIZE_LABEL = /^(?:размер(?:ами|ом|ы)?|длиной|до)(?![а-яё])\s*[:–-]?\s*/i;
+/** What may stand before the sizes, and speaks of nothing else: «умеренно увеличена». */
+const SAYS_NOTHING_YET =
+  /^(?:(?:(?:не|[а-яё]+о)\s+)?(?:увеличена|уменьшена)|обычных размеров|без особенностей)(?:[\s,]+|$)/i;
 
 export const dimension = (value: string, unit = ''): Dimension =>
   ({
@@ -38,13 +41,27 @@ export const dimension = (value: string, unit = ''): Dimension =>
 
 export const numberOf = ({ value }: Dimension): number => Number(value.replace(',', '.'));
 
+/** No spleen is longer, so that «99 на 38 на 84» are millimetres. */
+const LONGEST_CM = 40;
+
+function withPlainUnit(dims: Dimension[]): Dimension[] {
+  const isPlain = dims.every(({ unit }) => !unit) && dims.some((one) => numberOf(one) > LONGEST_CM);
+  return isPlain ? dims.map(({ value }) => dimension(value, 'мм')) : dims;
+}
+
 function dimensions(text: string): Dimension[] | null {
   const chain = CHAIN.exec(text);
-  if (chain) return [1, 3, 5].map((i) => dimension(chain[i]!, chain[i + 1]));
+  if (chain) return withPlainUnit([1, 3, 5].map((i) => dimension(chain[i]!, chain[i + 1])));
   const named = NAMED_AXES.exec(text);
   if (!named) return null;
   const axes = new Set([1, 4, 7].map((i) => named[i]!.replace('высота', 'длина')));
-  return axes.size === 3 ? [2, 5, 8].map((i) => dimension(named[i]!, named[i + 1])) : null;
+  return axes.size === 3 ? withPlainUnit([2, 5, 8].map((i) => dimension(named[i]!, named[i + 1]))) : null;
+}
+
+/** Where the sizes end that a text begins with: «12 на 5 на 4 см» of «12 на 5 на 4 см, контуры ровные». */
+function endOfSizes(text: string): number {
+  const ends = Array.from(text.matchAll(/\S*[^\s,]/g), ({ 0: word, index }) => index + word.length);
+  return ends.findLast((end) => dimensions(normalize(text.slice(0, end)))) ?? text.length;
 }
 
 /** Each dimension with its own unit, or else with that of the last one. */
@@ -66,16 +83,18 @@ export function centimetres(dims: Dimension[] | null): number[] | null {
 export function measurements(text: string, inSpleenSection = false): SpleenMeasurement[] {
   const found: SpleenMeasurement[] = [];
   let afterHeading = inSpleenSection;
-  for (const line of phraseSplit(text)) {
-    const headed = HEADING.test(line);
-    const body = line.replace(HEADING, '');
-    const raw = body.replace(SIZE_LABEL, '').trim();
-    const sizes = normalize(raw);
-    if ((headed || afterHeading) && BEGINS_AS_SIZES.test(sizes)) {
-      const dims = dimensions(sizes);
-      found.push({ line, raw, dims, cm: centimetres(dims) });
+  for (const statement of phraseSplit(text)) {
+    const headed = HEADING.test(statement);
+    const said = statement.replace(HEADING, '');
+    const body = said.replace(SAYS_NOTHING_YET, '').replace(SIZE_LABEL, '');
+    if ((headed || afterHeading) && BEGINS_AS_SIZES.test(normalize(body))) {
+      const end = endOfSizes(body);
+      const [raw, rest] = [body.slice(0, end), body.slice(end)];
+      const dims = dimensions(normalize(raw));
+      const line = statement.slice(0, statement.length - rest.length);
+      found.push({ line, raw, dims, cm: /\d/.test(normalize(rest)) ? null : centimetres(dims) });
     }
-    afterHeading = headed && SAYS_NOTHING_YET.test(body);
+    afterHeading = headed && !body;
   }
   return found;
 }

@@ -17,7 +17,11 @@ test.each([
   ['Селезёнка 0,5 × 0,8 × 1 см', '0,4'],
   ['Селезёнка 120 мм × 5 × 4 см', null],
   ['Селезёнка 12 × 5 × 4', null],
-  ['Селезёнка 12 на 5 на 4 см, контуры ровные', null],
+  ['Селезёнка 12 на 5 на 4 см, контуры ровные', '240'],
+  ['Селезёнка умеренно увеличена, размерами 168 на 64 на 121 мм структура однородная', '1301'],
+  ['Селезёнка 99 на 38 на 84', '316'],
+  ['Селезёнка 12 на 5 на 4 см, ранее до 11 см', null],
+  ['Селезёнка 12 на 5 на 4 см, 13 см', null],
   ['Селезёнка 12 на 5 на 4 см. Селезёнка 13 см', null],
   ['Селезёнка 12 на 5 на 4 см. Киста или гемангиома', null],
   ['Селезёнка с кистой. 12 на 5 на 4 мм', null],
@@ -31,7 +35,16 @@ test('altered sizes are put back, also where no index is written', () => {
   const restored = 'Селезёнка 12 на 5 на 4 см. Контуры ровные.';
   expect(spleenText(said, { drafted })).toBe(restored);
   expect(spleenText(`${said} ${ORDER}`, { drafted, alt: 'Селезёнка 12 на 6 на 4 см.' })).toBe(restored);
-  expect(spleenText(`${said} ${ORDER}`, { drafted, alt: said })).toBe(`${restored} Селезёночный индекс 240 см³.`);
+  expect(spleenText(`${said} ${ORDER}`, { drafted, alt: said })).toBe(
+    'Селезёнка 12 на 5 на 4 см. Селезёночный индекс 240 см³. Контуры ровные.',
+  );
+});
+
+test('what the draft says behind the sizes in the same sentence stays', () => {
+  const drafted = 'Селезёнка 12 на 5 на 4 см, в воротах долька 8 мм.';
+  expect(spleenText(`Селезёнка 12 на 5 на 4 см\nв воротах долька 8 мм\n${ORDER}`, { drafted })).toBe(
+    `${drafted} Селезёночный индекс 240 см³.`,
+  );
 });
 
 test.each([

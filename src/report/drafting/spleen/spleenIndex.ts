@@ -48,6 +48,14 @@ function appended(text: string, statement: string): string {
   return before ? `${before}${before.includes('\n') ? '\n' : ' '}${statement}` : statement;
 }
 
+/** Behind the sentence with the sizes, or at the end of a text that doesn't hold them. */
+function writtenBehind(sizes: string, text: string, statement: string): string {
+  const at = sizes ? text.indexOf(sizes) : -1;
+  if (at < 0) return appended(text, statement);
+  const end = at + sizes.length + text.slice(at + sizes.length).search(/(?<=[.!?;])(?=\s)|(?=\n)|$/);
+  return `${text.slice(0, end)} ${statement}${text.slice(end)}`;
+}
+
 interface Target {
   /** The doctor's own text of the section, and its text in the draft. */
   prior: string;
@@ -85,7 +93,7 @@ function takeMeasurement({ prior, current, read }: Target, speech: Speech, alter
   // A draft may repeat a shared unit, but not supply one, convert the sizes or put in another value.
   const altered =
     said.dims && drafted && !(drafted.dims && sameLists(withUnits(said.dims), withUnits(drafted.dims), sameSize));
-  const text = altered ? replaced(current, drafted.line, said.line) : undefined;
+  const text = altered ? replaced(current, drafted.line, replaced(drafted.line, drafted.raw, said.raw)) : undefined;
   const { cm } = said;
   if (!cm || !speech.calculate) return { text };
   const agreed = alternates.every(
@@ -114,8 +122,26 @@ function apply(secs: SectionTexts, sections: DraftSection[], speech: Speech, alt
   if (!Number.isFinite(value) || value <= 0 || earlier.length > 1) return null;
   const shown = value < 0.5 ? String(Number(value.toPrecision(3))).replace('.', ',') : Math.round(value);
   const line = `Селезёночный индекс ${shown} см³.`;
-  secs[to] = earlier.length > 0 ? index.text.replace(INDEX_STATEMENT, line) : appended(index.text, line);
-  return { to, value, line, measurement: read(index.text)[0]?.line ?? '' };
+  const measurement = read(index.text)[0]?.line ?? '';
+  secs[to] =
+    earlier.length > 0 ? index.text.replace(INDEX_STATEMENT, line) : writtenBehind(measurement, index.text, line);
+  return { to, value, line, measurement };
+}
+
+/**
+ * What is being added to the sections, with the index of the only sizes that they then hold; null without one. `before` is what
+ * they said already.
+ */
+export function withIndex(
+  sections: readonly DraftSection[],
+  before: readonly string[],
+  added: readonly string[],
+): string[] | null {
+  const whole = sections.map((section, i) => ({ ...section, own: true, x: `${before[i]}\n${added[i]}`.trim() }));
+  const index = apply({}, whole, { text: '', calculate: true }, []);
+  const text = index && whole[index.to]!.x;
+  if (!text || isDoubtful(text) || text.match(INDEX_STATEMENT)) return null;
+  return added.with(index.to, writtenBehind(index.measurement, added[index.to]!, index.line));
 }
 
 /** The calculation step after every assembly. */
