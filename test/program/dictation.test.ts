@@ -9,27 +9,34 @@ import { firstModel, spokenPhrase, wavOf, writeModel } from '../speech/toneModel
 import { writeStudy } from '../studies/study.ts';
 import { startViewer, type ViewerPage } from './viewerPage.ts';
 
-/** A report of an abdomen, by a template without ready text. */
-async function openReport(): Promise<ViewerPage> {
+/** A report by a template without ready text. */
+async function openReport(titles = ['Печень', 'Селезёнка', 'Почки', 'Заключение']): Promise<ViewerPage> {
   const viewer = await startViewer({ series: [{ slices: 1, rows: 16, cols: 16 }] });
   // The review needs the room of a usual window.
   await viewer.page.setViewport({ width: 1280, height: 800 });
-  await viewer.run(async ({ Report, app }) => {
-    const sections = ['Печень', 'Селезёнка', 'Почки', 'Заключение'].map((t, i) => ({
+  await viewer.run(async ({ Report, app }, all) => {
+    const sections = all.map((t) => ({
       t,
       said: '',
       tpl: '',
       off: false,
-      ...(i === 3 && { k: 'concl' }),
+      ...(t === 'Заключение' && { k: 'concl' }),
     }));
     const { api } = globalThis as unknown as {
       api: { report: { save(uid: string, file: unknown): Promise<boolean> } };
     };
     await api.report.save(app.studies[0]!.uid, { version: 1, tpl: '', sections });
     await Report.toggle(true);
-  });
+  }, titles);
   return viewer;
 }
+
+/** Gives the report's text behind these phrases. */
+const sayTo = (viewer: ViewerPage, ...said: string[]) =>
+  viewer.run(({ Report }, phrases) => {
+    phrases.forEach(Report.heard);
+    return Report.text();
+  }, said);
 
 async function switchToDetailed({ page }: ViewerPage): Promise<void> {
   await page.click('.rep-name');
@@ -175,11 +182,7 @@ test('a phrase that the history takes out leaves the other findings as they were
 test('«отмена» behind words to a colleague takes nothing of the report, but what was done after them', async () => {
   const viewer = await openReport();
   await switchToDetailed(viewer);
-  const say = (...said: string[]) =>
-    viewer.run(({ Report }, phrases) => {
-      phrases.forEach(Report.heard);
-      return Report.text();
-    }, said);
+  const say = (...said: string[]) => sayTo(viewer, ...said);
   expect(await say('печень', 'киста 8 мм', 'коллеги потише я диктую', 'отмена')).toContain('Киста 8 мм.');
   await say('коллеги потише я диктую');
   await viewer.page.$eval('.active .rep-off', (button) => (button as HTMLElement).click());
@@ -187,6 +190,16 @@ test('«отмена» behind words to a colleague takes nothing of the report, 
   const changed = await isOut();
   await say('отмена');
   expect(await isOut()).not.toBe(changed);
+});
+
+test('by sections, the spleen’s index follows its sizes, and goes with the phrase that asked for it', async () => {
+  const viewer = await openReport();
+  await switchToDetailed(viewer);
+  const said = ['печень обычная', 'селезёнка 12 на 5 на 4 см посчитай индекс селезёнки'];
+  expect(await sayTo(viewer, ...said, 'нет 12 на 6 на 4 см')).toBe(
+    'Печень: Печень обычная.\nСелезёнка: Селезёнка 12 на 6 на 4 см. Селезёночный индекс 288 см³.',
+  );
+  expect(await sayTo(viewer, 'отмена', 'отмена')).toBe('Печень: Печень обычная.');
 });
 
 test('by sections, what no section suits waits with its size, and a correction word with the next breath', async () => {
