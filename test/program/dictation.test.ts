@@ -192,6 +192,37 @@ test('«отмена» behind words to a colleague takes nothing of the report, 
   expect(await isOut()).not.toBe(changed);
 });
 
+test('by sections, «назад» leads to what was spoken of before, and what speaks of another section finds that', async () => {
+  const viewer = await openReport();
+  await switchToDetailed(viewer);
+  const said = ['печень не увеличена', 'почки обычные', 'назад', 'контуры ровные', 'назад', 'в селезёнке киста 5 мм'];
+  expect(await sayTo(viewer, ...said)).toBe(
+    'Печень: Печень не увеличена.\nКонтуры ровные.\nСелезёнка: В селезёнке киста 5 мм.\nПочки: Почки обычные.',
+  );
+});
+
+test('by sections, a conclusion takes the place of nothing that was said without its name', async () => {
+  const viewer = await openReport();
+  await switchToDetailed(viewer);
+  const said = ['почки обычные', 'дальше', 'контуры ровные', 'заключение киста печени', 'печень', 'киста 5 мм'];
+  const description = 'Печень: Киста 5 мм.\nПочки: Почки обычные, контуры ровные.\n';
+  expect(await sayTo(viewer, ...said)).toBe(`${description}Заключение\nКиста печени.`);
+  await viewer.page.click('.conclusion .rep-said');
+  expect(await sayTo(viewer, 'камень почки')).toBe(`${description}Заключение\nКиста печени.\nКамень почки.`);
+});
+
+test('where one section describes everything, «дальше» stays there, and the spleen’s index behind its sizes', async () => {
+  const viewer = await openReport(['Описание', 'Заключение']);
+  await switchToDetailed(viewer);
+  const order = 'посчитай индекс селезёнки';
+  await sayTo(viewer, order);
+  await viewer.shows('#status', 'Эта команда здесь не действует');
+  const said = ['селезёнка 12 на 5 на 4 см', 'контуры ровные', order, 'дальше', 'почки обычные', 'заключение норма'];
+  expect(await sayTo(viewer, ...said)).toBe(
+    'Селезёнка 12 на 5 на 4 см, контуры ровные. Селезёночный индекс 240 см³.\nПочки обычные.\nЗаключение\nНорма.',
+  );
+});
+
 test('by sections, the spleen’s index follows its sizes, and goes with the phrase that asked for it', async () => {
   const viewer = await openReport();
   await switchToDetailed(viewer);

@@ -9,6 +9,7 @@ import { asOneStep, documentEvents, send } from '../document/changes.ts';
 import { withKeptNumbers } from '../document/keptNumbers.ts';
 import { setRecord, textsIn } from '../document/records.ts';
 import { contentOf, piecesIn } from '../document/schema.ts';
+import { conclusionHeading } from '../drafting/conclusion/conclusionHeading.ts';
 import { assemble } from '../drafting/local/assemble.ts';
 import { plan, type RoutingPlan } from '../drafting/local/plan.ts';
 import { withIndex } from '../drafting/spleen/spleenIndex.ts';
@@ -33,10 +34,12 @@ interface Ending {
   size: number;
 }
 
-/** `size` was measured for it, and stands in its text. */
 interface Line {
   text: string;
+  /** Was measured for it, and stands in its text. */
   size?: Slot;
+  /** Nobody said it: the doctor had turned to the section. */
+  isUnsaid?: boolean;
 }
 
 /** What was dictated since the doctor last wrote something himself. Undo brings back the one before, with its text. */
@@ -74,12 +77,19 @@ function upToDate(line: Line, doc: Node): Line {
   return now ? { text: text.replace(slotText(size), slotText(now)), size: now } : line;
 }
 
+const newRun = (said: string[]): Run => ({
+  lines: [],
+  endings: said.map(() => ({ text: '', size: 0 })),
+  said,
+  active: -1,
+});
+
 function runNow(): Run {
   const { doc } = panel.shown!.state;
   const [run, said] = [doc.firstChild!.attrs.dictated as Run | undefined, saidIn(doc)];
   return run && sameLists(run.said, said)
     ? { ...run, lines: run.lines.map((line) => upToDate(line, doc)) }
-    : { lines: [], endings: said.map(() => ({ text: '', size: 0 })), said, active: -1 };
+    : newRun(said);
 }
 
 /** Something else was said in between: what comes next goes on with nothing. */
@@ -128,21 +138,23 @@ function linesBefore({ lines, active }: Run, phrase: string): readonly Line[] {
  * caller does beside it. Gives what was corrected in it, and what no section takes.
  */
 export function intoSections(phrase: string, measured?: Slot): Pick<RoutingPlan, 'fixed' | 'unclear'> {
-  const last = runNow();
-  const { said, active } = last;
+  const run = runNow();
+  const { said } = run;
   // Turning to a section by hand says its name. One where the doctor only wrote, or has the assistant's card open, holds what
   // speaks of no other.
   const told = sectionOf(phrase, panel.active);
-  // «Дальше» may lead to any section behind.
+  // «Дальше» and «назад» may lead past the section that is meant.
   const isElsewhere = panel.chosen === 'onward' && told !== panel.active && tellsOfOne(phrase);
   const isBegun = said[panel.active] || (shownReport()!.live && !namesOrgan(phrase));
   const isHere = panel.chosen ? !isElsewhere : isBegun && told === panel.active;
-  const title = isHere && panel.active !== active ? [`${shownReport()!.sections[panel.active]!.t}:`] : [];
+  const { t, k } = shownReport()!.sections[panel.active]!;
+  const title = isHere && panel.active !== run.active ? [{ text: `${t}:`, isUnsaid: true }] : [];
+  // A second conclusion would take the place of the first, but who turns there by hand adds to it.
+  const last = title.length && k === 'concl' && run.endings[panel.active]!.text ? newRun(said) : run;
   // «Аорта» · «расширена до 42 мм», «прижата к позвонку», but not «аорта» · «перикард не утолщён»
   const goesOn = isPredicate(wordsOf(phrase)[0] ?? '') || !namesOrgan(phrase);
-  const organ = last.organ && goesOn ? [last.organ] : [];
-  const added = [...title, ...organ].map((text) => ({ text }));
-  const lines = [...linesBefore(last, phrase), ...added, { text: phrase, size: measured }];
+  const organ = last.organ && goesOn ? [{ text: last.organ }] : [];
+  const lines = [...linesBefore(last, phrase), ...title, ...organ, { text: phrase, size: measured }];
   const { fixed, unclear } = readAnew(last, lines);
   const isNew = ({ was, now }: Correction) => !last.fixed?.some((one) => one.was === was && one.now === now);
   return { fixed: fixed.filter(isNew), unclear: unclear.filter((text) => !said.at(-1)!.includes(text)) };
@@ -155,10 +167,21 @@ export function sizeIntoSections(measured: Slot): boolean {
   return isDictating;
 }
 
+/**
+ * «Дальше» may have led to the conclusion long before the doctor names it. What was said until then describes, since a
+ * conclusion that is named takes the place of the one before.
+ */
+function linesToRead(lines: readonly Line[]): readonly Line[] {
+  const isOfConclusion = ({ text }: Line) => conclusionHeading(text, true) !== undefined;
+  const named = lines.findLastIndex((line) => !line.isUnsaid && isOfConclusion(line));
+  return lines.filter((line, i) => i > named || !line.isUnsaid || !isOfConclusion(line));
+}
+
 /** What the sections, and last the free dictation, say of these lines. */
 function read(lines: readonly Line[]) {
   const sections = shownSections();
-  const planned = plan(sections, lines.map(({ text }) => text).join('\n'));
+  const said = linesToRead(lines).map(({ text }) => text);
+  const planned = plan(sections, said.join('\n'));
   const { secs } = assemble(sections, planned, null, true);
   return { planned, texts: [...sections.map((_, i) => secs[i] ?? ''), planned.unclear.join('\n')] };
 }

@@ -11,7 +11,7 @@ import { withoutPatient } from '../drafting/patientNamed.ts';
 import { onlyNamesStudy, studyWords } from '../drafting/pieces/idleWords.ts';
 import { draftSpeech } from '../drafting/spokenOrders.ts';
 import { DRAFT_FIRST, tell } from '../elements/elements.ts';
-import { asPhrase, asSentence, sentencesOf } from '../language/forms.ts';
+import { asPhrase, asSentence, distinct, sentencesOf } from '../language/forms.ts';
 import { isSegmentTitle } from '../language/segments.ts';
 import { asWritten } from '../language/spelling.ts';
 import { leadingMark } from '../language/spokenMarks.ts';
@@ -74,6 +74,27 @@ function clearSection(): void {
 
 const insertRaw = (text: string) => void insertText(text, { raw: true });
 
+/** What is said next goes there, unless it speaks of another section. */
+function leadTo(section: number): void {
+  setActive(section);
+  panel.chosen = 'onward';
+}
+
+/** Where one section describes everything, another sentence comes next, and the doctor names the conclusion. */
+function goOn(said: string): void {
+  if (activeSection()?.t === TITLES.description && !/раздел/i.test(said)) endSentence();
+  else leadTo(panel.active + 1);
+}
+
+/** To what the doctor spoke of before. */
+function goBack(said: string): void {
+  const { log } = shownReport()!;
+  const told = distinct(log.map(({ sec }) => sec).reverse());
+  const before = told[told.indexOf(panel.active) + 1];
+  if (before === undefined) notUnderstood(said);
+  else leadTo(before);
+}
+
 const ACTIONS: Partial<Record<VoiceCommand, (said: string) => void>> = {
   stop: () => void stop(true),
   undo: undoLast,
@@ -81,8 +102,8 @@ const ACTIONS: Partial<Record<VoiceCommand, (said: string) => void>> = {
   drop: () => switchTemplate(true),
   clear: clearSection,
   line: () => insertRaw('\n'),
-  next: () => setActive(panel.active + 1),
-  prev: () => setActive(panel.active - 1),
+  next: goOn,
+  prev: goBack,
   size: insertLast,
   keep: () => {},
 };
@@ -252,7 +273,6 @@ function obey(command: VoiceCommand, said: string): void {
   if (isAssistantOn() && !isFree() && obeyAssistant(command)) return;
   const act = (isFree() ? IN_FREE : ACTIONS)[command];
   act?.(said);
-  if (command === 'next') panel.chosen = 'onward';
   // «Дальше» only ends what was said before, but who asks for another section expects to be there.
   if (!act || (isFree() && command !== 'clear' && /раздел|назад/i.test(said))) notUnderstood(said);
 }
