@@ -192,6 +192,16 @@ test('«отмена» behind words to a colleague takes nothing of the report, 
   expect(await isOut()).not.toBe(changed);
 });
 
+test('«отмена» behind words about the last phrase takes back that phrase, and once', async () => {
+  const viewer = await openReport();
+  await switchToDetailed(viewer);
+  await sayTo(viewer, 'печень обычная');
+  for (const remark of ['нет погоди это слева', 'нет подождите это слева', 'ой', 'извините ошибся']) {
+    const text = await sayTo(viewer, 'в правой почке киста 8 мм', remark, 'отмена');
+    expect(text, remark).toBe('Печень: Печень обычная.');
+  }
+});
+
 test('by sections, «назад» leads to what was spoken of before, and what speaks of another section finds that', async () => {
   const viewer = await openReport();
   await switchToDetailed(viewer);

@@ -11,6 +11,7 @@ import { withoutPatient } from '../drafting/patientNamed.ts';
 import { onlyNamesStudy, studyWords } from '../drafting/pieces/idleWords.ts';
 import { draftSpeech } from '../drafting/spokenOrders.ts';
 import { DRAFT_FIRST, tell } from '../elements/elements.ts';
+import { onlyTakesBack } from '../language/corrections.ts';
 import { asPhrase, asSentence, distinct, sentencesOf } from '../language/forms.ts';
 import { isSegmentTitle } from '../language/segments.ts';
 import { asWritten } from '../language/spelling.ts';
@@ -306,8 +307,20 @@ function place(phrase: string): void {
 /** What the next phrase may go on with. */
 const saidLast = (report: OpenReport): string => (isFree() ? report.raw : textHere());
 
-/** The report as it stood when a breath held no word for it. */
-let docAtAside: unknown;
+/** How many steps «отмена» takes back as long as the report stands as it did behind the last breath. */
+let toUndo = { doc: undefined as unknown, steps: 1 };
+
+/** The doctor speaks of what he said last: «нет, подождите, это по задней», «ой, это не то». */
+const DENIES = /(?:^| )(?:нет|это не)(?=[ ,]|$)/i;
+
+/** What was said last before a breath goes, and goes once, however the doctor speaks of it before he says «отмена». */
+function stepsBehind(said: string, isAside: boolean, isUndo: boolean, isWritten: boolean): number {
+  // «Марина, закрой дверь» isn't written.
+  if (isAside) return DENIES.test(said) ? 1 : 0;
+  if (isUndo) return DENIES.test(said) ? 0 : 1;
+  // «Ой» is a step by itself.
+  return isWritten && onlyTakesBack(said) ? 2 : 1;
+}
 
 export function heard(said: string): void {
   const report = shownReport();
@@ -319,12 +332,13 @@ export function heard(said: string): void {
     autotexts: autotexts(),
     dictionary: loadPref(SETTINGS.words, ''),
   });
-  // «Марина, закрой дверь · ой, удали» takes back what isn't written, unless something was done in between.
   const { doc } = panel.shown!.state;
-  const isDone = docAtAside === doc && parts.every((part) => 'command' in part && part.command === 'undo');
-  docAtAside = parts.length ? undefined : doc;
-  if (isDone || docAtAside) tell('Не вошло в протокол:', quoted(said));
-  for (const part of isDone ? [] : parts) {
+  const isAside = !parts.length;
+  const isUndo = !isAside && parts.every((part) => 'command' in part && part.command === 'undo');
+  const steps = isUndo && toUndo.doc === doc ? toUndo.steps : 1;
+  if (isAside || !steps) tell('Не вошло в протокол:', quoted(said));
+  if (steps > 1) undoLast();
+  for (const part of steps ? parts : []) {
     if ('words' in part) write(part.words);
     else if (part.of && panel.shown!.waiting)
       asOneStep(() => {
@@ -335,4 +349,6 @@ export function heard(said: string): void {
     else if (part.autotext) callAutotext(part.autotext, part.said);
     else notUnderstood(part.said);
   }
+  const now = panel.shown!.state.doc;
+  toUndo = { doc: now, steps: stepsBehind(said, isAside, isUndo, now !== doc) };
 }
