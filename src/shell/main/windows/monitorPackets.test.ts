@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { LINK_KINDS, type LinkKind } from '../../../base/records/monitors.ts';
+import type { ReportMeasure } from '../../../base/records/report.ts';
 import { readLinks, readMeasure, readView } from './monitorPackets.ts';
 
 const image = { studyUid: '1.1', frameOfReference: '1.9', position: [0, 1, 2], rowDir: null };
@@ -60,8 +61,10 @@ test.each([
   ['an angle unsaid', { angle: undefined }],
   ['no slice', { ref: { seriesUid: '1.1.1' } }],
   ['no series', { ref: { index: 1 } }],
+  ['no study', { study: undefined }],
 ])('a measurement with %s is dropped', (_name, fault) => {
-  const measure = { uid: '1.1', ref: { seriesUid: '1.1.1', index: 1, slab: 'x' }, vals: [1, 2, 3], angle: false };
+  const ref = { seriesUid: '1.1.1', orientation: 'native', slab: { mode: 'none', mm: 0 }, index: 1 } as const;
+  const measure: ReportMeasure = { study: '1.1', ref, vals: [1, 2, 3], angle: false };
   expect(readMeasure({ ...measure, more: 1 })).toEqual(measure);
   expect(readMeasure({ ...measure, ...fault })).toBeNull();
 });

@@ -3,6 +3,7 @@
  * as it came or dropped.
  */
 import { LINK_KINDS, type LinkKind } from '../../../base/records/monitors.ts';
+import type { MeasureRef, ReportMeasure } from '../../../base/records/report.ts';
 
 /** A view that a page sends on every frame stays small. */
 const MAX_VIEW_LENGTH = 3000;
@@ -93,10 +94,11 @@ function isShort(data: unknown): boolean {
 }
 
 /** A measurement offered to the other window's report; null when it is not sound. */
-export function readMeasure(data: unknown): { uid: string; ref: unknown; vals: number[]; angle: boolean } | null {
-  const { uid, ref, vals, angle } = fieldsOf(data);
+export function readMeasure(data: unknown): ReportMeasure | null {
+  const { study, ref, vals, angle } = fieldsOf(data);
   const { seriesUid, index } = fieldsOf(ref);
-  if (!isUid(uid) || !isUid(seriesUid) || !Number.isInteger(index) || typeof angle !== 'boolean') return null;
+  if (typeof study !== 'string' || !isUid(seriesUid) || !Number.isInteger(index) || typeof angle !== 'boolean')
+    return null;
   if (!Array.isArray(vals) || vals.length < 1 || vals.length > 3 || !finite(...vals)) return null;
-  return { uid, ref, vals, angle };
+  return { study, ref: ref as MeasureRef, vals, angle };
 }

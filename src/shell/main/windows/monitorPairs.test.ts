@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { FakeWindow } from '../../../../test/fakePlatform.ts';
 import { openWindowsRig } from '../../../../test/windowsRig.ts';
+import type { ReportMeasure } from '../../../base/records/report.ts';
 import type { Display } from '../../../platform/types.ts';
 
 function display(id: number, x: number): Display {
@@ -72,9 +73,9 @@ test('each window hears what the other may tell it, in numbered packets', () => 
     { id: 1, sequence: 3, type: 'request' },
   ]);
 
-  const measure = { uid: '1.1', ref: { seriesUid: '1.1.1', index: 1 }, vals: [5], angle: false };
+  const ref = { seriesUid: '1.1.1', orientation: 'native', slab: { mode: 'none', mm: 0 }, index: 1 } as const;
+  const measure: ReportMeasure = { study: '1.1', ref, vals: [5], angle: false };
   ask(primary, 'viewer.report', ['1.1']);
-  ask(primary, 'viewer.monitorSend', 1, 'measure', measure);
   expect(ask(secondary, 'viewer.monitorReport', 1, '1.1', 'show')).toBe(false);
   program.monitors.notesSaved(secondary, '1.1');
   ask(secondary, 'viewer.report', ['1.1']);

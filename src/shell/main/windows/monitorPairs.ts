@@ -151,8 +151,9 @@ export function createMonitorPairs(program: Program): MonitorPairs {
       const view = readView(data, pair.links);
       if (view) send(peer, 'view', view);
     } else if (type === 'measure') {
+      // The other window takes it only into the report of this study.
       const measure = readMeasure(data);
-      if (measure && bothShow(pair, measure.uid)) send(peer, 'measure', measure);
+      if (measure) send(peer, 'measure', measure);
     }
   });
 
