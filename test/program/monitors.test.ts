@@ -197,6 +197,32 @@ test('the second monitor turns to the patient of the first one, in its own grid'
   await expect.poll(() => reads(second)).toBe('1x2,1.1 A,1.1 B');
 });
 
+test('a size measured on the second monitor goes to the report; a study closed there stays on the first one', async () => {
+  vi.stubEnv('QUILLORA_BROWSER_FLAGS', '--screen-info={1400x900}{1400x900}');
+  const first = await startViewer({ uid: '1.1', series: Array(2).fill({ slices: 3, rows: 64, cols: 64, spacing: 1 }) });
+  const { program } = first;
+  const second = await openSecond(first);
+  await second.settled();
+  await first.run(({ Report }) => Report.toggle(true));
+  await second.measure(20, 15);
+  await first.shows('#report-waiting', 'Вставить 20 мм');
+
+  await second.page.click('.sc-close');
+  await vi.waitUntil(() => second.window.destroyed);
+  await first.until(({ MonitorLink }) => !MonitorLink.paired);
+  expect(await first.run(({ app }) => app.studies.length)).toBe(1);
+  expect(first.window.visible).toBe(true);
+
+  // Closed in the list of studies, it leaves the pair for the next one.
+  const third = await openSecond(first);
+  const paths = await first.run(({ app }) => app.images.flatMap(({ filePath }) => filePath ?? []));
+  const studies = () => Promise.all([first, third].map((viewer) => viewer.run(({ app }) => app.studies.length)));
+  await first.window.evaluate(`api.viewer.closeStudy('1.1')`);
+  await expect.poll(studies).toEqual([0, 0]);
+  program.viewerOpening.open(paths, { focusStudy: '1.1' });
+  await expect.poll(studies).toEqual([1, 1]);
+});
+
 test('names that are hidden stay hidden on the second monitor and in the window of a program', async () => {
   vi.stubEnv('QUILLORA_BROWSER_FLAGS', '--screen-info={1400x900}{1400x900}');
   const first = await startViewer({ patient: { name: 'Anna' }, series: [{ slices: 8, thickness: 3, rows: 16 }] });

@@ -40,10 +40,16 @@ const NOT_SAVED = 'Исследование закрыто, но заметки 
 /** Files without a study UID tell nobody which study is meant, unless there is only one. */
 export async function removeStudy(uid: string): Promise<void> {
   const meant = app.studies.filter((study) => study.uid === uid);
-  if (meant.length === 1 || (meant.length && uid !== UNKNOWN_UID)) await closeStudy(meant[0]!);
+  if (meant.length === 1 || (meant.length && uid !== UNKNOWN_UID)) await letGo(meant[0]!);
 }
 
+/** The doctor does. With its last study the second window of a pair goes, and the first one keeps its own. */
 export async function closeStudy(study: StudyRecord): Promise<void> {
+  if (app.studies.length === 1 && use('MonitorLink')?.secondary) window.close();
+  else await letGo(study);
+}
+
+async function letGo(study: StudyRecord): Promise<void> {
   const notes = use('Notes');
   if (notes?.hasUnsaved(study.uid) && !(await notes.mayClose(study.uid))) return;
   if (!app.studies.includes(study)) return;
@@ -51,7 +57,8 @@ export async function closeStudy(study: StudyRecord): Promise<void> {
   const last = app.studies.length === 1;
   if (last) {
     empty();
-    void api.showBrowser('');
+    // The second window of a pair waits for what the first one turns to.
+    if (!use('MonitorLink')?.secondary) void api.showBrowser('');
   } else drop(study);
   const done = last
     ? 'Исследование закрыто, работа сохранена'
