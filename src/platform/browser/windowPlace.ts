@@ -41,8 +41,8 @@ export class WindowPlace {
   #placeAgain = false;
   #settling: NodeJS.Timeout | null = null;
   #maximised = false;
-  /** Once it has left the full screen: until then the desktop does not hear of it, though the browser believes so. */
-  #maximiseAgain = false;
+  /** Until it has left the full screen the desktop does not hear of a place, though the browser may believe so. */
+  #placeAfterFull = false;
 
   constructor(options: {
     visible: boolean;
@@ -119,7 +119,7 @@ export class WindowPlace {
     // A maximised window must become a normal one first.
     this.#set({ windowState: 'normal' });
     if (on) this.#set({ windowState: 'fullscreen' });
-    this.#maximiseAgain = !on && this.#fillsDisplay(this.normalBounds);
+    if (!on && this.#fillsDisplay(this.normalBounds)) this.#placeAfterFull = true;
   }
 
   /** A maximised window that is hidden or fills the screen comes back to all its room. */
@@ -151,6 +151,10 @@ export class WindowPlace {
     this.after(async (window) => {
       const stands = await whenBack(window, this.#fillsDisplay);
       if (number !== this.#placing) return;
+      if (stands.windowState === 'fullscreen') {
+        this.#placeAfterFull = true;
+        return;
+      }
       const { x, y, width, height } = this.normalBounds;
       const place = { left: Math.round(x), top: Math.round(y), width: Math.round(width), height: Math.round(height) };
       const isMaximised = stands.windowState === 'maximized';
@@ -198,8 +202,8 @@ export class WindowPlace {
       this.visible = true;
       this.#onBroughtBack();
     }
-    if (this.#maximiseAgain && windowState !== 'fullscreen') {
-      this.#maximiseAgain = false;
+    if (this.#placeAfterFull && windowState !== 'fullscreen') {
+      this.#placeAfterFull = false;
       this.#place({ anew: true });
       return;
     }

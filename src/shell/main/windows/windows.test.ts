@@ -6,6 +6,11 @@ import type { Display } from '../../../platform/types.ts';
 const PLACE = { x: 40, y: 60, width: 1200, height: 700 };
 const ROW = { x: 300, y: 400, width: 500, height: 30 };
 
+const [left, right] = [0, 2000].map((x, id) => {
+  const bounds = { x, y: 0, width: 2000, height: 1000 };
+  return { id, bounds, workArea: bounds, scale: 1, primary: x === 0 };
+}) as [Display, Display];
+
 test('a viewer grows out of the clicked row over the database window, which is hidden only then', () => {
   const { windows, openDatabase, openViewer } = openWindowsRig();
   const database = openDatabase();
@@ -50,10 +55,6 @@ test('from a viewer to the database and back at once, only the viewer stays', ()
 });
 
 test('the list on one screen and the images on another stay there', () => {
-  const [left, right] = [0, 2000].map((x, id) => {
-    const bounds = { x, y: 0, width: 2000, height: 1000 };
-    return { id, bounds, workArea: bounds, scale: 1, primary: x === 0 };
-  }) as [Display, Display];
   const { platform, program, windows, openDatabase, openViewer, seen } = openWindowsRig({ displays: [left, right] });
   const database = openDatabase();
   const viewer = openViewer();
@@ -80,6 +81,18 @@ test('the list on one screen and the images on another stay there', () => {
   platform.displayList = [left];
   platform.emit('displayRemoved', right);
   expect([database.bounds.x, next.bounds]).toEqual([100, left.workArea]);
+});
+
+test('a window that fills the screen has a place to return to when its own screen is gone', () => {
+  const { platform, openViewer } = openWindowsRig({ displays: [left, right] });
+  const viewer = openViewer();
+  viewer.setBounds(right.workArea);
+  viewer.setFullScreen(true);
+  // The desktop has moved the picture already, but not the place behind it.
+  viewer.bounds = left.bounds;
+  platform.displayList = [left];
+  platform.emit('displayRemoved', right);
+  expect(viewer.normalBounds).toEqual(left.workArea);
 });
 
 test('a window in full screen hands its full screen on; the image-only mode ends first', () => {

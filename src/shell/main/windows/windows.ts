@@ -8,6 +8,9 @@ import { createScreens } from './screens.ts';
 const BACKGROUND = '#1d1e20';
 const POPUP_BACKGROUND = '#26272a';
 
+/** One that fills the screen goes back to where it stood before. */
+const placeOf = ({ fullScreen, normalBounds, bounds }: ProgramWindow) => (fullScreen ? normalBounds : bounds);
+
 /** The database window and the viewers: how they are made, close, come forward and come back. */
 export function createWindows(program: Program): Windows {
   const { platform, state, bridge } = program;
@@ -106,7 +109,7 @@ export function createWindows(program: Program): Windows {
       if (reason === 'memory') recoverFromMemory(viewer);
     });
     viewer.on('closing', () => {
-      lastBounds = viewer.fullScreen ? viewer.normalBounds : viewer.bounds;
+      lastBounds = placeOf(viewer);
     });
     viewer.on('closed', () => {
       program.monitors.forget(viewer);
@@ -203,7 +206,7 @@ export function createWindows(program: Program): Windows {
   platform.on('displayRemoved', () => {
     const room = mainRoom();
     for (const window of own())
-      if (room && !isOnScreen(window.bounds) && !program.monitors.isSecondary(window)) window.setBounds(room);
+      if (room && !isOnScreen(placeOf(window)) && !program.monitors.isSecondary(window)) window.setBounds(room);
   });
 
   bridge.handle('showBrowser', ({ window }, command) => {
