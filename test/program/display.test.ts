@@ -33,6 +33,19 @@ test('side letters turn with the image, and another viewport shows where its sli
   expect(await run(`await settled(); const blue = ${BLUE}; return [blue(0), blue(1) > 100]`)).toEqual([0, true]);
 });
 
+test('the status line speaks of an enlarged viewport for as long as it is one', async () => {
+  const run = await show({ slices: 2 }, { slices: 2 });
+  expect(
+    await run(`
+      const said = () => document.querySelector('#status').textContent.includes('Окно на весь экран');
+      toggleMaximize(viewports()[1]);
+      const before = said();
+      setLayout('2x1');
+      return [before, said()];
+    `),
+  ).toEqual([true, false]);
+});
+
 test('a slab says what it shows, and thin slices get their brightness back', async () => {
   const run = await show({
     slices: 60,

@@ -2,7 +2,7 @@
 import { T } from '../../../i18n/language.ts';
 import { byId, el } from '../../../kit/dom.ts';
 import { use } from '../../../kit/registry.ts';
-import { showStatus } from '../../../kit/status/status.ts';
+import { reviewHint, showHint, showStatus } from '../../../kit/status/status.ts';
 import { app } from '../app.ts';
 import { viewerEvents } from '../events.ts';
 import { redrawOthers, refreshUi } from '../redraw.ts';
@@ -15,6 +15,7 @@ const CLEAN_HINT_MS = 2600;
 export function unmaximize(): void {
   app.maxVp = null;
   markMaximized();
+  reviewHint();
 }
 
 function markMaximized(): void {
@@ -30,7 +31,9 @@ export function toggleMaximize(viewport: Viewport): void {
   viewerEvents.emit('maximizedChanged', viewport);
   if (!viewport.el.classList.contains('mpr3d-host')) setActive(viewport);
   redrawOthers(null);
-  showStatus(fills ? T('Окно на весь экран · двойной щелчок или Esc — вернуть все окна') : '');
+  if (fills)
+    showHint(T('Окно на весь экран · двойной щелчок или Esc — вернуть все окна'), () => app.maxVp === viewport);
+  else showStatus('');
 }
 
 /** A double click on an image: the viewport fills the grid, then the image the whole screen, then all comes back. */
