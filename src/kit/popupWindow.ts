@@ -8,22 +8,19 @@ import { startGlide } from './glide/glide.ts';
 import { keepBrowserMenuAway } from './page/browserMenu.ts';
 import { takeDoubleClicksAsOne } from './page/doubleClicks.ts';
 import { translateOpened } from './page/translatePage.ts';
-
-export interface PopupPlace {
-  width: number;
-  height: number;
-  /** Without them the desktop chooses the place. */
-  left?: number;
-  top?: number;
-}
+import { keptPlace, type PopupPlace, placeToKeep } from './popupPlace.ts';
+import { loadPref, savePref } from './preferences/preferences.ts';
 
 interface PopupOptions {
   /** The main process opens windows of these names only. */
   name: 'osr-report' | 'osr-charts';
   title: string;
   bodyClass: string;
-  place: PopupPlace;
-  /** The window is going, whoever closed it: the last moment to read its place and to take the panel back. */
+  /** The setting that keeps where the doctor left it. */
+  keptAs: string;
+  /** Until it has been open once. */
+  usual: PopupPlace;
+  /** The window is going, whoever closed it: the last moment to take the panel back. */
   onClose(popup: Window): void;
 }
 
@@ -39,8 +36,9 @@ function copyLook(to: Document): void {
 }
 
 /** Opens an empty window with this page's styles, look and language. Null when the desktop refuses it. */
-export function openPopup({ name, title, bodyClass, place, onClose }: PopupOptions): Window | null {
-  const features = Object.entries(place).flatMap(([key, value]) => (value === undefined ? [] : [`${key}=${value}`]));
+export function openPopup({ name, title, bodyClass, keptAs, usual, onClose }: PopupOptions): Window | null {
+  const place = keptPlace(loadPref(keptAs, ''), usual);
+  const features = Object.entries(place).map(([key, value]) => `${key}=${value}`);
   const popup = window.open('', name, ['popup', 'resizable', ...features].join());
   if (!popup) return null;
   const page = popup.document;
@@ -60,10 +58,16 @@ export function openPopup({ name, title, bodyClass, place, onClose }: PopupOptio
   keepBrowserMenuAway(popup);
   takeDoubleClicksAsOne(popup);
 
+  // One that is minimised has no size.
+  const keep = () => popup.innerWidth && savePref(keptAs, placeToKeep(popup));
   // Nothing would run it any more.
-  const closeWithPage = () => popup.close();
+  const closeWithPage = () => {
+    keep();
+    popup.close();
+  };
   addEventListener('pagehide', closeWithPage);
   popup.addEventListener('pagehide', () => {
+    keep();
     look.disconnect();
     removeEventListener('pagehide', closeWithPage);
     onClose(popup);

@@ -17,6 +17,14 @@ test('a window on the second display is found there, and known as maximised with
   await displays.learn();
   expect(displays.of({ x: 1912, y: -108, width: 1723, height: 936 })).toMatchObject({ id: 2, scale: 1.5 });
 
+  // Over the edge, and on a display that is gone.
+  const [near, far] = [
+    { x: 1900, y: -90, width: 700, height: 600 },
+    { x: 5000, y: 0, width: 900, height: 1200 },
+  ];
+  expect(displays.inSight(near)).toEqual({ ...near, x: 1920 });
+  expect(displays.inSight(far)).toEqual({ x: 510, y: 32, width: 900, height: 1008 });
+
   expect(displays.filledBy({ x: 1920, y: -100, width: 1707, height: 920 })).toBe(true);
   expect(displays.filledBy({ x: 1912, y: -108, width: 1723, height: 936 })).toBe(true);
   expect(displays.filledBy({ x: 0, y: 19, width: 1920, height: 1021 })).toBe(true);

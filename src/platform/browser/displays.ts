@@ -2,6 +2,7 @@ import type { Protocol } from 'devtools-protocol/types/protocol.js';
 import { overlap } from '../overlap.ts';
 import type { Display, Rectangle } from '../types.ts';
 import type { Devtools } from './devtools.ts';
+import { fitInto, newPlace } from './newPlace.ts';
 
 /** The browser has no news of displays, but tells them at once when asked. */
 const LOOK_EVERY_MS = 2000;
@@ -73,6 +74,13 @@ export class Displays {
         isEdge(x + width - workArea.x - workArea.width) &&
         isEdge(y + height - workArea.y - workArea.height),
     );
+  }
+
+  /** This place, as far as the whole of a window can be seen there, or the middle of a display for one that is gone. */
+  inSight(place: Rectangle): Rectangle {
+    const { workArea } = this.of(place);
+    const isThere = overlap(workArea, place) > (place.width * place.height) / 2;
+    return isThere ? fitInto(workArea, place) : newPlace(place, workArea, null);
   }
 
   /** The display that holds most of a rectangle, else the primary one. */

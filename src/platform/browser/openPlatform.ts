@@ -105,6 +105,7 @@ export function openPlatform(): Platform {
       askForMedia: (window, types) => permissions.askForMedia(window, types as MediaType[]),
       setZoom: (factor) => zoom?.set(factor),
       fillsDisplay: (bounds) => displays.filledBy(bounds),
+      inSight: (place) => displays.inSight(place),
       async newPlace(window) {
         await displays.learn();
         const seen = [...windows.all].filter((other) => other !== window && other.visible && !other.minimised);
@@ -132,7 +133,10 @@ export function openPlatform(): Platform {
   const displays = new Displays(
     {
       added: (display) => events.emit('displayAdded', display),
-      removed: (display) => events.emit('displayRemoved', display),
+      removed(display) {
+        windows.displayRemoved();
+        events.emit('displayRemoved', display);
+      },
     },
     () => windows.somePage(),
   );

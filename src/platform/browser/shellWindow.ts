@@ -40,6 +40,8 @@ export interface Surroundings {
   setZoom(factor: number): void;
   readonly zoom: number;
   fillsDisplay(bounds: Rectangle): boolean;
+  /** This place, or one near it where the whole of a window can be seen. */
+  inSight(place: Rectangle): Rectangle;
   /** The place of a window that nobody has placed. */
   newPlace(window: ShellWindow): Promise<Rectangle>;
   focusChanged(window: ShellWindow, focused: boolean): void;

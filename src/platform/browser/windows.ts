@@ -3,7 +3,7 @@ import type { WindowOptions } from '../types.ts';
 import type { Browser } from './browserProcess.ts';
 import type { Devtools } from './devtools.ts';
 import { ENTRANCE, ORIGIN } from './pageServer.ts';
-import { showPopup } from './popup.ts';
+import { Popups } from './popup.ts';
 import { ShellWindow, type Surroundings } from './shellWindow.ts';
 
 type Target = Protocol.Target.AttachedToTargetEvent;
@@ -43,6 +43,7 @@ export class Windows {
   readonly #start: (address: string) => Promise<Start>;
   readonly #entrances = new Map<number, Entrance>();
   readonly #standing = new Map<string, Standing>();
+  readonly #popups: Popups;
   #lastId = 0;
   #browser: Promise<Browser> | null = null;
   /** Settles when the browser before this one has ended: two can't share the profile. */
@@ -59,6 +60,7 @@ export class Windows {
 
   constructor(around: Surroundings, start: (address: string) => Promise<Start>) {
     this.#around = around;
+    this.#popups = new Popups((place) => around.inSight(place));
     this.#start = start;
   }
 
@@ -106,6 +108,10 @@ export class Windows {
     if (!browser) return;
     this.#lastEnded = browser.then(({ ended }) => ended).catch(() => {});
     browser.then(({ connection }) => connection.browser.send('Browser.close')).catch(() => {});
+  }
+
+  displayRemoved(): void {
+    quietly(this.#popups.displayRemoved());
   }
 
   async devtools(): Promise<Devtools | null> {
@@ -184,6 +190,7 @@ export class Windows {
     devtools.on('Target.targetDestroyed', ({ targetId }) => {
       this.#standing.get(targetId)?.window.end();
       this.#standing.delete(targetId);
+      this.#popups.closed(targetId);
     });
     devtools.on('Target.targetCrashed', ({ targetId, status }) => {
       const reason = status.startsWith('oom') || browser.ranOutOfMemory() ? 'memory' : status;
@@ -207,7 +214,7 @@ export class Windows {
     if (window) this.#adopt(browser, target, window);
     else if (id === this.#lastId + 1) this.#early = { id, browser, target };
     else if (opener && asked && opener.window.options.popups?.[asked.windowName])
-      quietly(showPopup(browser.connection, target, asked, opener.window.options.popups[asked.windowName]!));
+      quietly(this.#popups.show(browser.connection, target, asked, opener.window.options.popups[asked.windowName]!));
     else if (!opener && this.#ownPage) this.#ownPage(target);
     else {
       if (this.#around.receivesLinks && !openerId && isLink(url)) browser.openForDoctor(url);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { dockWidth, floatBounds, ownWindowPlace, usualDockWidth } from './bounds.ts';
+import { dockWidth, floatBounds, usualDockWidth } from './bounds.ts';
 
 test('a docked panel leaves room for the images, but its least width wins', () => {
   expect([dockWidth(720, 900), dockWidth(720, 600), dockWidth(10, 1600)]).toEqual([580, 360, 360]);
@@ -21,9 +21,3 @@ test.each([
 ])('floating bounds from "%s"', (stored, bounds) =>
   expect(floatBounds(stored, { width: 1600, height: 900 })).toEqual(bounds),
 );
-
-test.each([
-  ['390,800,5,5', { width: 590, height: 740 }],
-  ['400,450,-1200,0', { width: 400, height: 450, left: -1200, top: 0 }],
-  ['400,450,x,0', { width: 400, height: 450 }],
-])('the own window from "%s"', (stored, place) => expect(ownWindowPlace(stored)).toEqual(place));

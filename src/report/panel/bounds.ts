@@ -1,6 +1,6 @@
 /** The panel's sizes and places. Stored ones may be anything: they are limited, never refused. */
 import { clamp } from '../../base/numbers.ts';
-import type { PopupPlace } from '../../kit/popupWindow.ts';
+import type { PopupPlace } from '../../kit/popupPlace.ts';
 
 export interface Size {
   width: number;
@@ -14,7 +14,8 @@ const LEFT_BY_ITSELF = 840;
 const USUAL_WIDTH = 560;
 const ASSISTANT_WIDTH = 160;
 const FLOATING = { width: 820, height: 700, leastHeight: 320, margin: 20, right: 24, top: 84 };
-const OWN_WINDOW = { width: 590, height: 740, leastWidth: 400, leastHeight: 450 };
+/** In a window of its own. */
+export const OWN_WINDOW: Size = { width: 590, height: 740 };
 
 /** NaN stands for a missing part. */
 function storedNumbers(stored: string): [number, number, number, number] {
@@ -46,12 +47,4 @@ export function floatBounds(stored: string, room: Size): Required<PopupPlace> {
     width,
     height,
   };
-}
-
-/** From "width,height,x,y". */
-export function ownWindowPlace(stored: string): PopupPlace {
-  const [width, height, left, top] = storedNumbers(stored);
-  if (!(width >= OWN_WINDOW.leastWidth && height >= OWN_WINDOW.leastHeight))
-    return { width: OWN_WINDOW.width, height: OWN_WINDOW.height };
-  return Number.isNaN(left + top) ? { width, height } : { width, height, left, top };
 }

@@ -3,14 +3,13 @@ import { runCommand } from '../../kit/commands/commands.ts';
 import { byId } from '../../kit/dom.ts';
 import { hotkeys } from '../../kit/hotkeys/hotkeys.ts';
 import { openPopup } from '../../kit/popupWindow.ts';
-import { loadPref, savePref } from '../../kit/preferences/preferences.ts';
 import { saveNow } from '../editor/saving.ts';
 import { dropStrayCaret } from '../editor/sectionActions.ts';
 import { showSections } from '../editor/sections.ts';
 import { panel, SETTINGS } from '../editor/state.ts';
 import { isOpen, isTypedInto, ui } from '../elements/elements.ts';
 import { closeReportMenu } from '../elements/menu.ts';
-import { ownWindowPlace } from './bounds.ts';
+import { OWN_WINDOW } from './bounds.ts';
 import { place } from './placement.ts';
 
 let popup: Window | null = null;
@@ -28,11 +27,6 @@ function move(put: (panel: HTMLElement) => void): void {
 
 export const putIntoViewer = (): void => move((panel) => byId('notes').before(panel));
 
-/** The size of its page, which is what opening a window asks for. */
-function keepPlace({ innerWidth, innerHeight, screenX, screenY }: Window): void {
-  if (innerWidth) savePref(SETTINGS.windowBounds, [innerWidth, innerHeight, screenX, screenY].map(Math.round).join());
-}
-
 /** Of the viewer's keys only these two mean anything here. */
 function keyDown(event: KeyboardEvent): void {
   if (event.defaultPrevented || event.repeat || isTypedInto(event.target)) return;
@@ -46,7 +40,8 @@ export function detach(): void {
     name: 'osr-report',
     title: 'Описание — Quillora (Квиллора)',
     bodyClass: 'report-window',
-    place: ownWindowPlace(loadPref(SETTINGS.windowBounds, '')),
+    keptAs: SETTINGS.windowBounds,
+    usual: OWN_WINDOW,
     onClose: (closing) => closing === popup && dock(),
   });
   if (!opened) return;
@@ -54,7 +49,6 @@ export function detach(): void {
   move((panel) => opened.document.body.append(panel));
   opened.addEventListener('keydown', keyDown);
   opened.addEventListener('keydown', dropStrayCaret);
-  opened.addEventListener('resize', () => keepPlace(opened));
   opened.addEventListener('focus', () => api.report.windowFocus(true));
   opened.addEventListener('blur', () => {
     void saveNow();
@@ -68,7 +62,6 @@ export function dock(): void {
   const closing = popup;
   if (!closing) return;
   popup = null;
-  keepPlace(closing);
   putIntoViewer();
   api.report.windowFocus(false);
   closing.close();

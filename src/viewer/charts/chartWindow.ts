@@ -1,23 +1,18 @@
 /** The charts panel moves into a window of its own and back. */
 import { startCalcNote } from '../../kit/calcNote/calcNote.ts';
-import { openPopup, type PopupPlace } from '../../kit/popupWindow.ts';
-import { loadPref, savePref } from '../../kit/preferences/preferences.ts';
+import type { PopupPlace } from '../../kit/popupPlace.ts';
+import { openPopup } from '../../kit/popupWindow.ts';
 import { panel } from './panel.ts';
-
-const SIZE_KEY = 'osr_chart_win';
-const LEAST = { width: 380, height: 420 };
 
 let popup: Window | null = null;
 /** Holds the panel's place in the viewer while it is away. */
 const home = document.createComment('charts');
 
-/** In the middle of the screen, at the size that the doctor left it with. */
-function placeOnScreen(): PopupPlace {
+/** In the middle of the screen. */
+function usualPlace(): PopupPlace {
   const { availWidth, availHeight, availLeft = 0, availTop = 0 } = screen as Screen & Record<string, number>;
-  const [storedWidth = 0, storedHeight = 0] = loadPref(SIZE_KEY, '').split(',').map(Number);
-  const usable = storedWidth >= LEAST.width && storedHeight >= LEAST.height;
-  const width = Math.round(usable ? Math.min(storedWidth, availWidth) : Math.min(1100, availWidth * 0.62));
-  const height = Math.round(usable ? Math.min(storedHeight, availHeight) : Math.min(950, availHeight * 0.88));
+  const width = Math.round(Math.min(1100, availWidth * 0.62));
+  const height = Math.round(Math.min(950, availHeight * 0.88));
   const left = Math.round(availLeft + (availWidth - width) / 2);
   return { width, height, left, top: Math.round(availTop + (availHeight - height) / 2) };
 }
@@ -48,7 +43,8 @@ export function detach(changed: () => void): void {
     name: 'osr-charts',
     title: 'Графики — Quillora (Квиллора)',
     bodyClass: 'chart-window',
-    place: placeOnScreen(),
+    keptAs: 'osr_chart_win',
+    usual: usualPlace(),
     onClose(closed) {
       if (closed !== popup) return;
       dock();
@@ -62,8 +58,5 @@ export function detach(changed: () => void): void {
   opened.document.body.append(panel.root);
   startCalcNote(opened.document);
   opened.document.addEventListener('load', changed, true);
-  opened.addEventListener('resize', () => {
-    savePref(SIZE_KEY, `${opened.innerWidth},${opened.innerHeight}`);
-    changed();
-  });
+  opened.addEventListener('resize', changed);
 }
