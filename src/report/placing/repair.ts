@@ -22,11 +22,16 @@ export interface Repair {
 
 const isUnit = (word: Word | undefined): boolean => /^(?:[мс]м|мл)$/.test(word?.text ?? '');
 
+const isBoth = (word: Word | undefined): boolean => word?.kind === 'side' && !sideIn(word);
+
 function mayReplace(now: Word, was: Word): boolean {
-  if (now.kind !== was.kind || (isUnit(now.after) && NUMBERED.test(`${was.before?.text} `))) return false;
+  if (now.kind !== was.kind || isUnit(now) !== isUnit(was)) return false;
+  if (isUnit(now.after) && NUMBERED.test(`${was.before?.text} `)) return false;
   const [side, old] = [sideIn(now), sideIn(was)];
   // «В левой доле киста, ой, справа»
   if (side && old) return side.startsWith('в') === old.startsWith('в') && (now.form === was.form || !now.after);
+  // «В обеих почках, нет, в правой почке», but «в обеих почках, нет, в правой» lacks the word for one
+  if (side && isBoth(was)) return isSame(now.after, was.after);
   // «На уровне L3, ой, L4-L5», «ниже линии Чемберлена, нет, ниже линии Макрея»
   const isInPlace =
     (/level|side/.test(now.kind) && !was.after) ||
@@ -42,6 +47,7 @@ function mayReplace(now: Word, was: Word): boolean {
 /** What stands in the place of an old word: «в левой доле, нет, справа» becomes «в правой доле». */
 export function written(was: Word, now: Word, told: string, after: string): string {
   const [old, said] = [told.slice(was.start, was.end), after.slice(now.start, now.end)];
+  if (isBoth(was) || (isBoth(was.before) && !isBoth(now.before))) return said;
   const [side] = (was.kind === 'side' && now.kind === 'side' && /прав|лев/i.exec(said)) || [];
   if (side && !said.includes(' ')) return old.replace(/прав|лев/i, side);
   // «На 2 часах, ой, на 1 часу», but «смещены на 8 мм … смещение 9 мм»
@@ -62,13 +68,19 @@ function laidOver(old: readonly Word[], [now, ...others]: readonly Word[]): Pair
 export function repairOf(remarks: readonly Word[][], said: readonly Word[], isSurely: boolean): Repair | undefined {
   // «Узел 14 мм · PI-RADS 4»
   const last = remarks.findLast(([name]) => !name || !NUMBERED.test(`${name.text} `)) ?? remarks.at(-1)!;
+  // «Спондилолистез 6 мм · 1 степени · нет, 2»
+  const lastNumber = remarks.at(-1)!.findLast(({ kind }) => kind === 'number');
   const isInLast = ([first]: Pair[]) => last.includes(first!.was);
   const changedIn = (pairs: Pair[]) => pairs.filter(({ was, now }) => !isSame(now, was));
   /** What was said last is taken back first, then something in a remark that is named, then in the last one. */
   const nearness = (pairs: Pair[]) => {
     // A number is the last one with its unit: «узел 14 мм PI-RADS 4, ой, 12 мм»
-    const isLast = ({ was, now }: Pair) =>
-      was.kind === 'number' ? was.after === last.at(-1) && isSame(now.after, was.after) : was === last.at(-1);
+    const isLast = ({ was, now }: Pair) => {
+      if (was.kind !== 'number') return was === last.at(-1);
+      return now.after
+        ? was.after === last.at(-1) && isSame(now.after, was.after)
+        : was === lastNumber && !isUnit(was.after);
+    };
     if (changedIn(pairs).some(isLast)) return 1.5;
     const { was, now } = pairs[0]!;
     const isNamed = isSame(now, was) && (now.kind === 'level' || (now.kind === 'other' && isName(now)));
@@ -82,11 +94,14 @@ export function repairOf(remarks: readonly Word[][], said: readonly Word[], isSu
     (isSurely &&
       changedIn(pairs).length === 1 &&
       remarks.filter((remark) => remark.some((word) => isSame(now, word))).length === 1);
+  /** «Камень в левой почке · слева чашечки расширены · нет, в правой почке» may be of the calices. */
+  const changesSideBefore = (pairs: Pair[]) =>
+    changedIn(pairs).some(({ was }) => was.kind === 'side') && last.some(({ kind }) => kind === 'side');
   /** An earlier remark has to be named, or more of it said again than changes. */
   const isMeant = (pairs: Pair[]) =>
     isInLast(pairs) ||
-    fitOf(pairs) > 0 ||
-    pairs.some(({ was, now }) => isSame(now, was) && isName(now) && isNaming(now, pairs));
+    (!changesSideBefore(pairs) &&
+      (fitOf(pairs) > 0 || pairs.some(({ was, now }) => isSame(now, was) && isName(now) && isNaming(now, pairs))));
   const places = remarks
     .flatMap((remark) => remark.map((_, at) => laidOver(remark.slice(at), said)))
     .filter((pairs) => changedIn(pairs).length && isMeant(pairs));

@@ -55,7 +55,8 @@ export function wordsByRemark(text: string, cut: (text: string) => string[]): Wo
             : isValue
               ? Math.min(numbersOf(word).length, 2)
               : word.at(-1),
-        text: word,
+        // «Во втором, нет, в третьем»
+        text: word.replace(/^([вск])о$/, '$1'),
         isDenied: Boolean(not ?? none),
         start: from + index,
         end: from + index + whole.length,

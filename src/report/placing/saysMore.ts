@@ -5,6 +5,15 @@ import { isSaidAbsent, isStructure } from './learned.ts';
 import { isName, isSame, type Word } from './saidWords.ts';
 import { isOblique, isPreposition } from './wordForms.ts';
 
+/** «Нет» behind a breath or a comma, and not before one. */
+const AFTER_BREAK = /^[^а-яё]*[\n,][^а-яё]*нет(?!.*\n)/i;
+/** «Отёк мозга медиального мыщелка · нет, латерального»: another answer to the same question. */
+function answersAnew(turn: string, remark: readonly Word[], { kind, text }: Word): boolean {
+  const isOther = (word: Word) =>
+    /side|ordinal/.test(kind) ? word.kind === kind && word.text !== text : areOpposed(word.text, text);
+  return AFTER_BREAK.test(turn) && !isSaidAbsent(remark[0]!.text) && remark.some(isOther);
+}
+
 const COMPARED = /^(?:бол(?:ее|ьше)|менее|меньше|крупнее|мельче|свыше|толще|шире)$/;
 /** «До 9 мм, нет, до 12 мм» and «в правой, нет, в левой доле»: what was said last is said again. */
 function isSaidAgain(remark: readonly Word[], said: readonly Word[]): boolean {
@@ -15,7 +24,7 @@ function isSaidAgain(remark: readonly Word[], said: readonly Word[]): boolean {
   const before = last.before?.text ?? '';
   // «Очагов в 5 сегменте нет, в 6 сегменте очаг»
   if (/number|ordinal/.test(next.kind) && last.after)
-    return !/^во?$/.test(before) && !last.after.after && (!behind || isSame(behind, last.after));
+    return before !== 'в' && !last.after.after && (!behind || isSame(behind, last.after));
   return next.kind === 'number' || (/side|ordinal/.test(next.kind) && !last.after && isPreposition(before));
 }
 
@@ -40,7 +49,10 @@ export function saysMore(turn: string, remark: readonly Word[], said: readonly W
     next.kind === 'other' &&
     isStructure(next.text) &&
     !remark.some(({ text }) => text === next.text || areOpposed(text, next.text));
-  const mayDeny = /^(?:[^а-яё]|ну|так)*нет(?![а-яё])(?!.*(?:наоборот|пиш))/i.test(turn) && !isSaidAgain(remark, said);
+  const mayDeny =
+    /^(?:[^а-яё]|ну|так)*нет(?![а-яё])(?!.*(?:наоборот|пиш))/i.test(turn) &&
+    !isSaidAgain(remark, said) &&
+    !answersAnew(turn, remark, next);
   // «Движения перегородки нет · правый желудочек 148 мл»
   const isOver =
     /нет[^а-яё\n]*\n/i.test(turn) &&
