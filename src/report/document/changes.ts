@@ -19,6 +19,8 @@ export const documentEvents = createEmitter<{
   moved: [section: number];
   /** The doctor has changed the text of a section, by keys or by voice. */
   written: [held: StudyReport, section: number];
+  /** He has accepted a conclusion of all that the description says. */
+  concluded: [held: StudyReport];
   /** Once a step is through. What listeners change belongs to the same step. */
   edited: [held: StudyReport, by: By];
 }>();

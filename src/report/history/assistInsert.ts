@@ -20,7 +20,6 @@ function addText(section: ReportSection, text: readonly Piece[]): void {
   const lead = said ? [`${closed(said).slice(said.length)}\n`] : [];
   // A program's result ends its line.
   section.said = section.said.replace(/(?:<br>)+$/, '') + htmlOf([...lead, ...text]);
-  if (section.k === 'concl') Object.assign(section, { impressionInput: undefined, impressionEdited: undefined });
 }
 
 /** Into the first of `names` that the report has. Gives that section's title; nothing when the doctor was told why not. */

@@ -17,9 +17,10 @@ import { openDoubts, tail } from './keptDraft.ts';
 export const STALE = 'Описание изменилось после вставки заключения. Сверьте заключение с описанием.';
 
 /** The assistant writes in the shown report only. */
-function assistantContent({ live }: OpenReport): (string | number)[] | undefined {
-  if (live !== shownReport()?.live) return undefined;
-  const { section = 0, text = '', concl = '', rec = '' } = confirmedContent() ?? {};
+export const assistedIn = ({ live }: OpenReport) => (live === shownReport()?.live ? confirmedContent() : undefined);
+
+function assistantContent(report: OpenReport): (string | number)[] | undefined {
+  const { section = 0, text = '', concl = '', rec = '' } = assistedIn(report) ?? {};
   return text || concl || rec ? [section, text, concl, rec] : undefined;
 }
 
@@ -33,7 +34,8 @@ export function impressionSource(report: OpenReport): string {
 /** The conclusion was made from a description that has changed since. */
 export function impressionChanged(report: OpenReport): boolean {
   const section = report.sections[conclusionIndex(report.sections)];
-  if (!section?.impressionInput || !secPlain(section)) return false;
+  // The assistant's tells of every finding as it stands by now.
+  if (!section?.impressionInput || !secPlain(section) || assistedIn(report)?.concl) return false;
   return section.impressionInput !== impressionSource(report);
 }
 
@@ -79,6 +81,14 @@ export function conclude(report: OpenReport): void {
   if (section.before && isOffered(section)) report.sections[at] = asBefore(section);
   const offer = impressionOffer(report);
   if (offer) putConclusion(report, offer);
+}
+
+/** It is the doctor's, but he is told when the description changes behind it. */
+export function noteConcluded(held: StudyReport): void {
+  const impressionInput = impressionSource(held.report);
+  change(held, ({ sections }) =>
+    Object.assign(sections[conclusionIndex(sections)] ?? {}, { impressionInput, impressionEdited: true }),
+  );
 }
 
 /** The doctor changed the text of a section: his own words are not taken for the program's any more. */

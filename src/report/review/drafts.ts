@@ -5,7 +5,7 @@ import { documentEvents } from '../document/changes.ts';
 import { onPanelChange, refreshPanel, reportEvents } from '../editor/reportEvents.ts';
 import { tellDraft } from './assemble.ts';
 import { drawAssemblyControls, startAssemblyControls } from './assemblyControls.ts';
-import { noteWritten } from './conclusion.ts';
+import { noteConcluded, noteWritten } from './conclusion.ts';
 import { drawBox, startBox } from './dictationBox.ts';
 import { drawAssistant, markDraft } from './draftView.ts';
 import { drawOriginal } from './sourceView.ts';
@@ -20,5 +20,6 @@ export function startDrafts(): void {
   // Once the report is shown as a whole.
   reportEvents.on('shown', () => queueMicrotask(tellDraft));
   documentEvents.on('written', noteWritten);
+  documentEvents.on('concluded', noteConcluded);
   cloudEvents.on('answered', refreshPanel);
 }

@@ -8,7 +8,7 @@ import { isSimple, type StudyReport } from '../editor/state.ts';
 import { ui } from '../elements/elements.ts';
 import { saysCorrection, withCorrectionsJoined } from '../language/corrections.ts';
 import { sentencesOf } from '../language/forms.ts';
-import { impressionChanged, STALE } from './conclusion.ts';
+import { assistedIn, impressionChanged, STALE } from './conclusion.ts';
 import { type DraftAction, isAssembling } from './draftState.ts';
 import { holdText, openDoubts, reviewOf, tail } from './keptDraft.ts';
 
@@ -28,10 +28,10 @@ export const asked = new WeakMap<
 /** The free dictation and the corrections with which a report has left before: the doctor knows of them. */
 export const settled = new WeakMap<StudyReport, string[]>();
 
-/** «Киста справа 7 мм. Нет, слева.», as it was dictated or typed into a section. */
-export const correctionsIn = ({ sections }: OpenReport): string =>
-  sections
-    .flatMap(({ said, before }) => (before ? [] : sentencesOf(withCorrectionsJoined(textOf(said)))))
+/** «Киста справа 7 мм. Нет, слева.», as it was dictated or typed into a section, or said to the assistant. */
+export const correctionsIn = (report: OpenReport): string =>
+  [...report.sections.map(({ said, before }) => (before ? '' : textOf(said))), assistedIn(report)?.text ?? '']
+    .flatMap((text) => sentencesOf(withCorrectionsJoined(text)))
     .filter(saysCorrection)
     .join(' ');
 

@@ -4,7 +4,7 @@ import { isRecord } from '../../../base/isRecord.ts';
 import type { LiveAction, LiveDraft, Said } from '../../../base/records/assistant.ts';
 import type { KbPathology, KbRegion } from '../../../base/records/knowledgeBase.ts';
 import { T } from '../../../i18n/language.ts';
-import { asOneStep, type By, change } from '../../document/changes.ts';
+import { asOneStep, type By, change, documentEvents } from '../../document/changes.ts';
 import { reveal, sectionBlock, sectionFor } from '../../editor/sections.ts';
 import { activeSection, panel, shownReport } from '../../editor/state.ts';
 import { DRAFT_FIRST, tell } from '../../elements/elements.ts';
@@ -172,6 +172,7 @@ export function settle(quiet = false, text?: string): boolean {
   const title = asOneStep(() => {
     const into = inserts && assistInsert(namesOf(finding), body, accepted, pathology.name, own, measuredSize(finding));
     if (into !== undefined) setLive(null, 'restarted');
+    if (into !== undefined && accepted) documentEvents.emit('concluded', panel.shown!);
     return into;
   });
   if (title === undefined) return false;
