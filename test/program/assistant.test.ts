@@ -1,6 +1,11 @@
 import type { ServerResponse } from 'node:http';
+import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { WAIT_MS } from '../limits.ts';
 import { localServer } from '../localServer.ts';
+import { testFolder } from '../programRig.ts';
+import { writeStudy } from '../studies/study.ts';
+import { openReport } from './openReport.ts';
 import { startViewer, type ViewerPage } from './viewerPage.ts';
 
 const say = (viewer: ViewerPage, phrase: string) => viewer.run(({ Report }, text) => Report.heard(text), phrase);
@@ -274,3 +279,87 @@ test('a correction is of the finding that was told last, also after «заклю
   await say(viewer, 'C7-T1 без особенностей');
   expect(await text(viewer)).not.toMatch(/[Пп]ротрузия C7-T1| Нет\./);
 });
+
+/** What is said of one study after the other, and what stands in the report then, each finding in the conclusion with its place. */
+const TOLD: [study: string, said: string, right: RegExp, wrong?: RegExp][] = [
+  // A side belongs to the finding that took it.
+  [
+    'МРТ головного мозга',
+    'менингиома 20 мм / слева / кавернома 9 мм / справа',
+    /слева, вероятнее.*мальформация справа/,
+  ],
+  [
+    'МРТ головного мозга',
+    'менингиома лобной области размерами 22 на 18 на 15 мм / слева / лакуна в правом таламусе 6 мм',
+    /Менингиома.*слева/,
+    /Слева лакуна/,
+  ],
+  [
+    'МРА артерий головного мозга',
+    'аневризма левой СМА 5 на 4 мм / аневризма ПСА 3 мм',
+    /соединительной артерии \(3 мм\)/,
+  ],
+  ['МРТ поясничного отдела', 'экструзия L4-L5 8 мм / слева', /диска L4-L5 слева/, /Слева\. Экструзия/],
+  // Another place without «нет» begins the next finding.
+  ['МРТ поясничного отдела', 'L4-L5 / протрузия 4 мм / L5-S1 / протрузия 3 мм', /L4-L5 \(4 мм\).*L5-S1 \(3 мм\)/],
+  ['МРТ поясничного отдела', 'протрузия L4-L5 4 мм / L5-S1 / без особенностей', /L5-S1 без особ[\s\S]*L4-L5 \(4 мм\)/],
+  [
+    'МРТ брюшной полости',
+    'киста левой почки верхний полюс 20 мм / нижний полюс 14 мм',
+    /левой почки[^.]*нижний полюс, 14 мм/,
+  ],
+  ['МРТ брюшной полости', 'киста левой почки нижний полюс 14 мм / справа 9 мм', /Киста правой почки[^.]*\(9 мм\)/],
+  ['МРТ поясничного отдела', 'фораминальный стеноз L5-S1 слева / справа тоже', /L5-S1, слева.*L5-S1, справа/],
+  ['МРТ плечевого сустава', 'тендиноз надостной / подостной тоже', /надостной мышцы.*подостной мышцы/],
+  [
+    'МРТ тазобедренных суставов',
+    'остеоартроз справа 3 степени / слева 1 степени',
+    /левого тазобедренного сустава, 1 степени/,
+  ],
+  // A correction is of what was said last.
+  ['МРТ поясничного отдела', 'протрузия L4-L5 4 мм / L5-S1 5 мм слева / нет, справа', /L5-S1 5 мм, справа/, /слева/],
+  ['МРТ малого таза', 'очаг в периферической зоне слева 9 мм / пирадс 4 / нет, 5', /PI-RADS 5 \(9 мм\)/],
+  ['МРТ брюшной полости', 'увеличение селезенки 140 на 60 на 50 / нет, 145 / нет, 146', /Селезёнка: .*146 × 60 × 50/],
+  ['МРТ брюшной полости', 'киста правой почки 20 на 18 / нет, 19', /^В тексте осталась поправка[\s\S]*20 × 18/],
+  // What comes behind a conclusion is not in it.
+  [
+    'МРТ коленного сустава',
+    'разрыв медиального мениска / заключение / ✓ / разрыв передней крестообразной связки',
+    /^Описание изменилось/,
+  ],
+];
+
+test(
+  'each finding keeps its own side, place and size, whatever is said behind it',
+  async () => {
+    const relay = await localServer((_question, response) => response.end('{}'));
+    vi.stubEnv('OSTV_RELAY_URL', relay.url);
+    const folder = testFolder();
+    const viewer = await startViewer({ series: [{ slices: 1, rows: 16, cols: 16 }] });
+    const copied = vi.spyOn(viewer.program.platform.clipboard, 'writeText').mockResolvedValue();
+    await viewer.run(() => void Object.assign(localStorage, { osr_report_simple: '0', osr_report_side: '1' }));
+    const faults: Record<string, string> = {};
+    for (const [i, [description, said, right, wrong]] of TOLD.entries()) {
+      const [path, name] = [join(folder, `study${i}`), `Patient${i}`];
+      await writeStudy(path, { description, patient: { name, id: name }, series: [{ slices: 1, rows: 16, cols: 16 }] });
+      await openReport(viewer, path, name);
+      for (const phrase of said.includes('✓') ? said.split(' / ') : [...said.split(' / '), 'заключение', '✓'])
+        if (phrase !== '✓') await say(viewer, phrase);
+        else
+          await viewer.run(() =>
+            document.querySelector<HTMLElement>('#report-sections .rep-offered[title*="принимает"]')!.click(),
+          );
+      copied.mockClear();
+      const question = () => viewer.run(() => document.querySelector('#report-confirm')?.textContent ?? '');
+      await viewer.page.click('#report-copy');
+      await vi.waitUntil(async () => copied.mock.calls.length || (await question()));
+      const asked = copied.mock.calls.length ? '' : await question();
+      if (asked) await viewer.page.click('#report-copy');
+      await vi.waitUntil(() => copied.mock.calls.length);
+      const text = `${asked}\n${copied.mock.calls[0]![0]}`.trim();
+      if (!right.test(text) || wrong?.test(text)) faults[said] = text;
+    }
+    expect(faults).toEqual({});
+  },
+  3 * WAIT_MS,
+);

@@ -56,7 +56,7 @@ const saidBeside = ({ free }: AssistChoices): string[] =>
 export function concluded(pathology: KbPathology, choices: AssistChoices): { text: string; rec: string } {
   const { text, rec } = conclusion(pathology, choices);
   const side = facts(text).side.length ? '' : sideOf(pathology, choices);
-  const own = text.replace(/(?=[.!?]$)/, side + detailsOf(pathology, choices));
+  const own = text.replace(/(?=, |[.!?]$)/, side).replace(/(?=[.!?]$)/, detailsOf(pathology, choices));
   return { text: [own, ...saidBeside(choices)].join(' ').trim(), rec };
 }
 

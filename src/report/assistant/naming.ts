@@ -18,7 +18,7 @@ import { onlySize } from './phraseSizes.ts';
 /** They say nothing that the measured size doesn't say better. */
 const VAGUE_SIZE = /^(?:небольш|маленьк|мелк|крупн|больш(?:ая|ой|ое|ие|ого|ую)$)/;
 const IDLE =
-  /^(?:[а-я]|во|со|до|по|на|из|от|за|не|нет|без|мр|мм|см|есть|да|там|тут|это|еще|ее|его|она|оно|они|так|вот|ну|вид[а-я]{0,3}|просвете|де|количеств[а-я]+|расположен[а-я]*|найден[а-я]*|обнаруж[а-я]*)$/;
+  /^(?:[а-я]|во|со|до|по|на|из|от|за|не|нет|без|мр|мм|см|есть|да|там|тут|тоже|это|еще|ее|его|она|оно|они|так|вот|ну|вид[а-я]{0,3}|просвете|де|количеств[а-я]+|расположен[а-я]*|найден[а-я]*|обнаруж[а-я]*)$/;
 
 /** «Нет», «да» and «так» by themselves */
 export const isIdle = (phrase: string): boolean => wordsOf(phrase).every((word) => IDLE.test(word));
@@ -99,9 +99,9 @@ export function namesSaid({ say }: KbPathology, phrase: string, title = ''): str
   const isInTitle = among(wordsOf(title));
   return say.filter((name) => {
     const words = wordsOf(name).filter((word) => !IDLE.test(word));
-    return (
-      words.every((word) => isSaid(word) || isInTitle(word)) && words.some((word) => isSaid(word) && !isInTitle(word))
-    );
+    // «Аневризма» names one also under «Аневризмы и мальформации».
+    const isTelling = (word: string) => isSaid(word) && (isFinding(word) || !isInTitle(word));
+    return words.every((word) => isSaid(word) || isInTitle(word)) && words.some(isTelling);
   });
 }
 

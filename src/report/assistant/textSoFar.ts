@@ -91,19 +91,26 @@ export function composeBeside(pathology: KbPathology, choices: AssistChoices): S
   });
 }
 
-/** Nothing that the doctor said or chose is lost. */
-function unfinished(pathology: KbPathology, choices: AssistChoices): string {
-  const quote = quoted(pathology, choices);
-  if (!quote) return '';
-  const { isNamed, phrases, held } = quote;
-  const told = new Set(phrases.flatMap(idsOf));
-  // «Киста 12 мм», of which the other size was measured.
-  const size = phrases
+/** «Киста 12 мм», of which the other size was measured. */
+const sizesLeft = (choices: AssistChoices, phrases: readonly SaidPhrase[]): number[] =>
+  phrases
     .flatMap((one) => one.size)
     .reduce(
       (left, value) => (left.includes(value) ? left.toSpliced(left.indexOf(value), 1) : left),
       givenSizes(choices),
     );
+
+/** «145» is told with the other sizes, in their order. */
+const isSizeAlone = ({ t, size }: SaidPhrase): boolean => size.length > 0 && !/[а-я]{3}/.test(normalize(t));
+
+/** Nothing that the doctor said or chose is lost. */
+function unfinished(pathology: KbPathology, choices: AssistChoices): string {
+  const quote = quoted(pathology, choices);
+  if (!quote) return '';
+  const { isNamed, held } = quote;
+  const phrases = quote.phrases.filter((one) => !isSizeAlone(one) || !sizesLeft(choices, quote.phrases).length);
+  const told = new Set(phrases.flatMap(idsOf));
+  const size = sizesLeft(choices, phrases);
   if (size.length) told.delete(SIZE);
   const picked = [...held].filter((id) => !told.has(id)).map((id) => chosenText(pathology, { ...choices, size }, id));
   const spoken = phrases.map(({ t }) => t.trim().replace(/[.,;]+$/, ''));

@@ -1,7 +1,7 @@
 // no-i18n-file: spoken Russian
 /** Whether a phrase said beside the open finding speaks of another one, or of another organ. */
 import type { Said } from '../../../base/records/assistant.ts';
-import type { KbPathology, KbRegion } from '../../../base/records/knowledgeBase.ts';
+import type { KbPathology, KbRegion, KbSign } from '../../../base/records/knowledgeBase.ts';
 import type { SectionHeading } from '../../../base/records/report.ts';
 import { sectionOf } from '../../editor/dictatedSections.ts';
 import { PREAMBLE } from '../../editor/openReport.ts';
@@ -46,29 +46,58 @@ const MEASURES = /(?:размер|диаметр|толщин|длин|шири�
 const liesApart = ({ signs }: KbPathology, { sel }: AssistChoices, set: Record<string, number>): boolean =>
   signs.some(({ id, place }) => place && id in set && typeof sel[id] === 'number' && sel[id] !== set[id]);
 
+/** «Справа тоже» */
+const ALSO = /(?<![а-яё])(?:тоже|также)(?![а-яё])/i;
+
 /**
- * «Протрузия L5-S1 3 мм» beside that of L4-L5, «слева 9 мм» beside the one on the right. «L5-S1» alone corrects the level, and
- * so does «нет, слева».
+ * «Протрузия L5-S1 3 мм» beside that of L4-L5, «слева 9 мм» beside the one on the right, «нижний полюс 12 мм» beside one that
+ * has its size. «L5-S1» alone corrects the level, and so does «нет, слева».
  */
 function isNextOfKind({ region, pathology, choices }: Finding, phrase: string): boolean {
   const { set, size, sizeAt } = readOpening(pathology, phrase);
   const isMeasuredAgain = size !== null && choices.size.some((value) => value !== null) && !MEASURES.test(phrase);
+  const saysNewPlace = pathology.signs.some(({ id, place }) => place && id in set && !(id in choices.sel));
   const saysMore =
     isNamed(pathology, phrase) ||
+    ALSO.test(phrase) ||
     size !== null ||
     sizeAt !== undefined ||
     Object.keys(set).length > 1 ||
     lostWords(pathology, region, normalize(phrase)).length > 0;
-  return liesApart(pathology, choices, set) ? saysMore : isMeasuredAgain && isNamed(pathology, phrase);
+  return liesApart(pathology, choices, set)
+    ? saysMore
+    : isMeasuredAgain && (saysNewPlace || isNamed(pathology, phrase));
 }
 
-/** «В S7 12 мм с перегородкой» beside a cyst in S4 is of another cyst, but «справа без особенностей» is not. */
+/**
+ * «Нижний полюс 14 мм» after a cyst of the left kidney is of the same kidney, and «справа 3 мм» of the same sinus: it stays in the
+ * section. «Справа тоже» keeps every place.
+ */
+export function placesKept({ pathology, choices }: Finding, phrase: string): Record<string, number> {
+  const { set } = kwParse(pathology, phrase);
+  const tellsSection = ({ id, options }: KbSign) =>
+    id === 'level' || id === 'side' || options.some(({ section }) => section);
+  const isKept = (sign: KbSign) => sign.place && !(sign.id in set) && (tellsSection(sign) || ALSO.test(phrase));
+  const kept = isNamed(pathology, phrase) ? [] : pathology.signs.filter(isKept);
+  return Object.fromEntries(
+    kept.flatMap(({ id }) => (typeof choices.sel[id] === 'number' ? [[id, choices.sel[id]]] : [])),
+  );
+}
+
+const namesThing = (phrase: string): boolean => wordsOf(phrase).some((word) => isThing(word) && !isAdjective(word));
+
+/**
+ * «В S7 12 мм с перегородкой» beside a cyst in S4 is of another cyst, and so is «слева 1 степени», but «справа без особенностей»
+ * is not.
+ */
 export const isUnnamedNext = (finding: Finding, phrase: string): boolean =>
   isNextOfKind(finding, phrase) &&
-  readOpening(finding.pathology, phrase).size !== null &&
+  (readOpening(finding.pathology, phrase).size !== null ||
+    ALSO.test(phrase) ||
+    answersSign(finding.pathology, phrase)) &&
   !isNormal(phrase) &&
   !isNamed(finding.pathology, phrase) &&
-  !wordsOf(phrase).some((word) => isThing(word) && !isAdjective(word) && !/^с(?:права|лева)$/.test(word));
+  !namesThing(phrase);
 
 /** «Там узлы» tells more of the open finding. */
 const POINTS_BACK = /^(?:там|тут|здесь|внутри|рядом|в н[её]м|в ней|в них)(?![а-яё])/i;
@@ -87,7 +116,9 @@ const answersSign = (pathology: KbPathology, phrase: string): boolean => {
   return pathology.signs.some(({ id, place }) => !place && id in set);
 };
 
-const isThing = (word: string): boolean => isStructure(word) || isFinding(word) || isSaidAbsent(word);
+const isOrgan = (word: string): boolean => isStructure(word) && !/^с(?:права|лева)$/.test(word);
+
+const isThing = (word: string): boolean => isOrgan(word) || isFinding(word) || isSaidAbsent(word);
 
 /** What the card lacks words for, «мениск целый» or «жидкости нет», is of the section that it was read into. */
 function isOf({ t, aliases = [] }: SectionHeading, phrase: string, { region, pathology }: Finding): boolean {
@@ -132,9 +163,7 @@ function isOfAnotherOrgan(finding: Finding, phrase: string): boolean {
 function turnsToOtherSide({ pathology, choices }: Finding, phrase: string): boolean {
   const { set } = kwParse(pathology, phrase);
   const saysOnlyPlace = Object.keys(set).length > 0 && onlyPlaces(pathology, phrase);
-  return (
-    (saysOnlyPlace && isNormal(phrase)) || (liesApart(pathology, choices, set) && wordsOf(phrase).some(isStructure))
-  );
+  return (saysOnlyPlace && isNormal(phrase)) || (liesApart(pathology, choices, set) && wordsOf(phrase).some(isOrgan));
 }
 
 /** «В шестом сегменте», «L4-L5» */
@@ -163,9 +192,9 @@ function measuresOrgan({ pathology }: Finding, phrase: string): boolean {
   return isStructure(first) && !isOwn && !D_GLUE.test(first) && kwParse(pathology, phrase).size !== null;
 }
 
-/** «Левая почка» beside a protrusion, whose card knows no kidneys */
+/** «Левая почка» beside a protrusion, whose card knows no kidneys; but «слева» is of the protrusion */
 const namesOtherOrgan = ({ region, pathology }: Finding, phrase: string): boolean =>
-  namesPlace(phrase) && lostWords(pathology, region, normalize(phrase)).some(isStructure);
+  namesPlace(phrase) && lostWords(pathology, region, normalize(phrase)).some(isOrgan);
 
 export const speaksOfAnother = (finding: Finding, phrase: string): boolean =>
   correctedWords(phrase) === phrase &&
@@ -173,9 +202,12 @@ export const speaksOfAnother = (finding: Finding, phrase: string): boolean =>
     isIt(finding, phrase),
   );
 
-/** «Левая почка» begins a remark: what is said next may be normal, or another finding. */
-export const namesPlace = (phrase: string): boolean =>
-  wordsOf(phrase).some(isStructure) && wordsOf(phrase).every((word) => isStructure(word) || isAdjective(word));
+/** «Левая почка» begins a remark: what is said next may be normal, or another finding. «Контуры ровные» says all. */
+export function namesPlace(phrase: string): boolean {
+  const words = wordsOf(phrase);
+  const endsInPlace = isStructure(words.at(-1) ?? '') || /^(?:прав|лев)/.test(words.at(-1) ?? '');
+  return words.some(isStructure) && endsInPlace && words.every((word) => isStructure(word) || isAdjective(word));
+}
 
 /**
  * What was said last beside the open finding, which stays open: its conclusion may still be asked for. «Контуры ровные» goes on
@@ -183,9 +215,12 @@ export const namesPlace = (phrase: string): boolean =>
  */
 let aside: { of?: number; at: number; says: 'normal' | 'finding' | 'place' | 'next' } | undefined;
 
-/** «Кисты Бейкера нет» */
-export const isNormal = (phrase: string): boolean =>
-  saysNormal(phrase) || (!phrase.includes(',') && saysAbsent(normalize(phrase)));
+/** «Кисты Бейкера нет», but «подостная тоже» is as the finding before it. */
+export function isNormal(said: string): boolean {
+  const phrase = said.replace(ALSO, '').trim();
+  if (phrase !== said && namesPlace(phrase)) return false;
+  return saysNormal(phrase) || (!phrase.includes(',') && saysAbsent(normalize(phrase)));
+}
 
 /** A longer phrase that holds a pathology's name only mentions it. */
 const MOST_WORDS = 7;
@@ -220,7 +255,7 @@ export function goesOnAside(finding: Finding, phrase: string): boolean {
 
 /** «На L5-S1 3 мм» need not say again what the finding before it was called; «стеноз канала L5-S1» is none of its kind. */
 export const opensNext = ({ region, pathology }: Finding, phrase: string): boolean =>
-  (isNamed(pathology, phrase) || onlyPlaces(pathology, phrase)) &&
+  (isNamed(pathology, phrase) || onlyPlaces(pathology, phrase) || !namesThing(phrase)) &&
   !lostWords(pathology, region, normalize(phrase)).length;
 
 /** Whether a phrase that speaks of something else has no card of its own. The open one stays for the conclusion then. */

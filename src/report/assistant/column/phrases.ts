@@ -19,8 +19,9 @@ import { asPhrase, asSentence } from '../../language/forms.ts';
 import { normalize } from '../../language/numbers.ts';
 import { withCorrectionsApplied } from '../../placing/appliedCorrections.ts';
 import { isFinding, isStructure } from '../../placing/learned.ts';
+import { goesOnWith } from '../../placing/remarks.ts';
 import { wordsOf } from '../../placing/words.ts';
-import { chosenOptions, replay } from '../choices.ts';
+import { type AssistChoices, chosenOptions, replay } from '../choices.ts';
 import { fmt, withUnit } from '../compose.ts';
 import { givenSizes } from '../conditions.ts';
 import { canBeAbsent, kwParse } from '../kwParse.ts';
@@ -57,6 +58,7 @@ import {
   onlyPlaces,
   openedBy,
   opensNext,
+  placesKept,
   readOpening,
   sectionElsewhere,
   speaksOfAnother,
@@ -65,6 +67,7 @@ import {
 
 const plain = (phrase: string) => normalize(phrase).replace(/[.,!?]+$/, '');
 
+const SIDE = /прав|лев|об(?:о|е)их/i;
 const sideIn = (phrase: string) => /^(?:справа|слева)$/.exec(plain(phrase))?.[0];
 
 /** «Слева» after «парамедианная справа». */
@@ -79,14 +82,21 @@ function otherSide({ pathology, choices }: Finding, phrase: string): Record<stri
   return set;
 }
 
-/** «14 мм» said after «нет» takes the place of the last size. */
+/** «140 на 60 на 50» · «нет, 145». But 55 may stand for each of the last two. */
+function likeSize({ size }: AssistChoices, now: number): number[] {
+  const [best, next] = size
+    .flatMap((was, slot) => (was ? { slot, off: Math.abs(Math.log(now / was)) } : []))
+    .sort((one, other) => one.off - other.off);
+  return best && (!next || next.off > 3 * best.off) ? [best.slot] : [];
+}
+
+/** «14 мм» said after «нет» takes the place of a size. */
 function inPlace({ choices }: Finding, { size, sizeAt }: Pick<Said, 'size' | 'sizeAt'>): Pick<Said, 'size' | 'sizeAt'> {
-  const last = choices.size.findLastIndex((value) => value !== null);
-  if (!size || size.length > last + 1) return { size, sizeAt };
-  return {
-    size: null,
-    sizeAt: { ...sizeAt, ...Object.fromEntries(size.map((value, i) => [last + 1 - size.length + i, value])) },
-  };
+  const given = choices.size.flatMap((value, slot) => (value === null ? [] : slot));
+  if (!size || size.length > given.length) return { size, sizeAt };
+  const slots = size.length === 1 ? likeSize(choices, size[0]!) : given.slice(-size.length);
+  const corrected = Object.fromEntries(slots.map((slot, i) => [slot, size[i]!]));
+  return { size: null, sizeAt: slots.length ? { ...sizeAt, ...corrected } : sizeAt };
 }
 
 function readAnswer(finding: Finding, phrase: string, corrects: boolean): Said {
@@ -113,18 +123,20 @@ function levelOf({ signs }: KbPathology, phrase: string): Record<string, number>
   return level < 0 ? {} : { level };
 }
 
-/** The last phrase, and what was said before it: a phrase, or the title of the section that the doctor has turned to. */
-let heard = { of: panel.shown, now: '', before: '' };
+/**
+ * The last phrase, and what was said before it: a phrase, or the title of the section that the doctor has turned to. What a
+ * finding has taken leads to no other one.
+ */
+let heard = { of: panel.shown, now: '', before: '', leads: '', isTaken: false };
 
 /** «Сегмент L4-L5» before «протрузия 4 мм», «справа в среднем сегменте» before «киста 21 мм» */
 function placeSaidBefore(pathology: KbPathology): Record<string, number> {
-  const place = heard.before;
+  const place = heard.leads;
   const lost = lostWords(pathology, assistant.region!, normalize(place)).filter(
     (word) => !/^(?:так|ну|вот|сегмент.*|отдел.*)$/.test(word),
   );
-  return onlyPlaces(pathology, place) && !lost.length && !isNamed(pathology, place)
-    ? kwParse(pathology, place).set
-    : {};
+  const isPlace = onlyPlaces(pathology, place) && !lost.length && !isNamed(pathology, place);
+  return isPlace && !wordsOf(place).some(isFinding) ? kwParse(pathology, place).set : {};
 }
 
 /** What opens a pathology's card, with the place that was said before. */
@@ -251,6 +263,24 @@ function takePlaceBack({ pathology, draft }: Finding, phrase: string): boolean {
   return true;
 }
 
+/**
+ * «Протрузия L4-L5 4 мм» · «L5-S1» · «протрузия 3 мм», or «без особенностей»: the other place was no correction of the first
+ * finding, but begins a remark. Gives it as a whole.
+ */
+function withPlaceBefore({ pathology, draft }: Finding, phrase: string): string | undefined {
+  const last = draft.entries.at(-1);
+  if (last?.k !== 'say' || last.text !== heard.before || !onlyPlaces(pathology, last.text)) return undefined;
+  const { set } = kwParse(pathology, phrase);
+  const isAnother = isNamed(pathology, phrase) || wordsOf(phrase).some(isFinding);
+  if (!isAnother && (!isNormal(phrase) || Object.keys(set).length)) return undefined;
+  const entries = draft.entries.slice(0, -1);
+  const { sel } = replay(entries, pathology);
+  const isOther = Object.entries(last.set).some(([id, now]) => typeof sel[id] === 'number' && sel[id] !== now);
+  if (!isOther || Object.keys(last.set).some((id) => id in set)) return undefined;
+  setLive({ ...draft, entries }, 'edited');
+  return `${last.text} ${phrase}`;
+}
+
 /** After «заключение», «протрузия L4-L5» once more is the doctor's own. */
 function repeats({ region, pathology, choices }: Finding, phrase: string): boolean {
   const { set, size, sizeAt } = readOpening(pathology, phrase);
@@ -291,18 +321,32 @@ function takeEarlierBack(phrase: string): boolean {
   return true;
 }
 
+function tellLine(line: string): void {
+  if (takePhrase(line) || maybeOpen(line)) return;
+  intoSections(line);
+  logText(line, asSentence(line));
+}
+
 /** «Нет, не киста, а гемангиома»: what was told is told again in the right words. */
 function tellAnew({ draft }: Finding, lines: readonly string[]): void {
   setLive(null, 'restarted');
-  for (const line of lines) if (!takePhrase(line) && !maybeOpen(line)) intoSections(line);
+  for (const line of lines) tellLine(line);
   for (const entry of draft.entries)
     if (entry.k === 'meas') addAction({ k: 'meas', vals: entry.vals, ref: entry.ref }, entry.got);
+}
+
+/** «30 на 12» · «нет, 35» · «нет, 33» corrects the same size once more. */
+function inSlotsOf(was: Pick<Said, 'size' | 'sizeAt'>, now: Pick<Said, 'size' | 'sizeAt'>): typeof now {
+  const slots = was.size ? [] : Object.keys(was.sizeAt ?? {});
+  return now.size && now.size.length === slots.length
+    ? { size: null, sizeAt: Object.fromEntries(slots.map((slot, i) => [slot, now.size![i]!])) }
+    : now;
 }
 
 /** «Киста правого яичника» · «нет, левого»: the right words stand where the wrong ones did. */
 function correctsEarlier(finding: Finding, phrase: string): boolean {
   const { region, pathology, draft } = finding;
-  const said = draft.entries.filter((entry) => entry.k === 'say');
+  const said = draft.entries.filter((entry) => entry.k === 'say').filter(({ concl }) => !concl);
   const { text, fixed } = withCorrectionsApplied([...said.map((entry) => entry.text), phrase].join('\n'));
   const lines = text.split('\n');
   if (!fixed.length || lines.length !== said.length) return false;
@@ -310,12 +354,16 @@ function correctsEarlier(finding: Finding, phrase: string): boolean {
   if (said.some((entry, i) => opens(entry.text) && !opens(lines[i]!))) tellAnew(finding, lines);
   else {
     const entries = draft.entries.map((entry) => {
-      const line = entry.k === 'say' && lines[said.indexOf(entry)]!;
+      const line = entry.k === 'say' && lines[said.indexOf(entry)];
       if (!line || line === entry.text) return entry;
       const { set, size, sizeAt, free } = isNamed(pathology, line)
         ? readOpening(pathology, line)
         : readHere(finding, line, false);
-      const reading = { set: { ...entry.set, ...set }, size, sizeAt, free: free.map(finishSentence) };
+      const reading = {
+        set: { ...entry.set, ...set },
+        ...inSlotsOf(entry, { size, sizeAt }),
+        free: free.map(finishSentence),
+      };
       return { ...entry, ...reading, text: line, got: optionsAndSizes(pathology, reading).join('; ') };
     });
     setLive({ ...draft, entries }, 'edited');
@@ -343,6 +391,11 @@ function takePhrase(phrase: string): boolean {
   if (!finding) {
     if (assistant.region) takeEarlierBack(phrase);
     return false;
+  }
+  const placed = /заключени/.test(plain(phrase)) ? undefined : withPlaceBefore(finding, phrase);
+  if (placed) {
+    tellLine(placed);
+    return true;
   }
   const { sections } = shownReport()!;
   const conclusion = sections.findIndex(({ k }) => k === 'concl');
@@ -375,9 +428,14 @@ function takePhrase(phrase: string): boolean {
   }
   if (!isRequest && speaksOfAnother(finding, phrase)) {
     if (isAside(finding, phrase)) return isUnnamedNext(finding, phrase) && writeNamed(finding, phrase);
-    if (settle(true)) return opensNext(finding, phrase) && openWith(finding.pathology.id, phrase);
+    if (settle(true))
+      return opensNext(finding, phrase) && openWith(finding.pathology.id, phrase, placesKept(finding, phrase));
   }
-  if (!isRequest) endAside();
+  // «Грыжа слева» · «заключение» · «нет, справа» corrects the hernia, which has no card.
+  if (!isRequest) {
+    endAside();
+    endRun();
+  }
   const thing = measuredWords(finding, phrase);
   // «Грыжа 6 мм» · «8 мм» has room for one size only.
   const isOtherSize = !thing && SIZE_ALONE.test(plain(phrase)) && !finding.choices.size.includes(null);
@@ -385,7 +443,11 @@ function takePhrase(phrase: string): boolean {
   if (thing) setLive({ ...finding.draft, entries: finding.draft.entries.slice(0, -1) }, 'edited');
   const said = withCorrectionsApplied(`${thing} ${phrase}`.trim()).text;
   const meant = correctedWords(said);
-  const entry = takeReading(meant, readHere(finding, meant, meant !== said));
+  const reading = readHere(finding, meant, meant !== said);
+  // «Латерального» would hide that something is to be corrected. But «нет, справа» may name the side for the first time.
+  const isFirst = sideIn(meant) && !finding.draft.entries.some((one) => one.k === 'say' && SIDE.test(one.text));
+  const free = reading.free.map((words) => (words === meant && !isFirst ? said : words));
+  const entry = takeReading(meant, { ...reading, free });
   const now = current();
   if (entry && now && isInUse()) void askForWording(now, entry, phrase).catch(console.error);
   return true;
@@ -394,19 +456,20 @@ function takePhrase(phrase: string): boolean {
 /** Whether the open finding took the phrase. */
 export function hear(phrase: string): boolean {
   const last = heard.of === panel.shown ? heard.now : '';
-  heard = { of: panel.shown, now: phrase, before: last || (panel.chosen ? (activeSection()?.t ?? '') : '') };
+  const before = last || (panel.chosen ? (activeSection()?.t ?? '') : '');
+  heard = { of: panel.shown, now: phrase, before, leads: last && heard.isTaken ? '' : before, isTaken: false };
   const isTaken = asOneStep(() => takePhrase(phrase));
-  // «Грыжа слева» · «заключение» · «нет, справа» corrects the hernia, which has no card.
-  if (isTaken && !commandsIn(phrase).length) endRun();
+  // «Менингиома …» · «слева», though it has no card
+  heard.isTaken ||= isTaken || (wordsOf(last).some(isFinding) && goesOnWith(last, phrase));
   return isTaken;
 }
 
 /** «Правый яичник» · «киста 36 мм»: the place was written already, and belongs to its finding. */
 function withPlace(pathology: KbPathology, phrase: string): string {
-  const { before } = heard;
+  const { leads } = heard;
   const { sections } = shownReport()!;
-  const isWritten = Object.keys(placeSaidBefore(pathology)).length > 0 && sectionNamed(sections, before) < 0;
-  const text = isWritten && outOfSections(before) ? `${before} ${phrase}` : phrase;
+  const isWritten = Object.keys(placeSaidBefore(pathology)).length > 0 && sectionNamed(sections, leads) < 0;
+  const text = isWritten && outOfSections(leads) ? `${leads} ${phrase}` : phrase;
   // «Печень: киста» stands under that title.
   const withoutTitle = text.replace(/^([^:]+):\s+/, (lead, name: string) =>
     sectionNamed(sections, name) < 0 ? lead : '',
@@ -414,14 +477,19 @@ function withPlace(pathology: KbPathology, phrase: string): string {
   return withoutTitle.replace(/^(?:(?:так|ну|вот) )+/i, '');
 }
 
-function openWith(id: string, phrase: string): boolean {
+/** `kept` holds the places that go without saying. */
+function openWith(id: string, phrase: string, kept: Record<string, number> = {}): boolean {
   const wanted = assistant.region!.pathologies.find((one) => one.id === id)!;
   const reading = readFirst(wanted, phrase);
   const text = withPlace(wanted, phrase);
   if (!start(id)) return false;
+  endRun();
+  heard.isTaken = true;
   const { pathology } = current()!;
   const got = [pathology.name, ...optionsAndSizes(pathology, reading)].join('; ');
   addAction({ k: 'say', text, ...reading, own: true, concl: false, short: false }, got);
+  for (const [sign, v] of Object.entries(kept))
+    addAction({ k: 'pick', sign, v }, optionsAndSizes(pathology, { set: { [sign]: v }, size: null, free: [] }).join());
   turnToFinding();
   tellOpened();
   return true;
@@ -434,9 +502,7 @@ export function maybeOpen(said: string): boolean {
   const isDescription =
     !/заключени/.test(plain(phrase)) && !shownReport()!.sections[sectionOf(phrase, panel.active)]?.k;
   const id = region && !current() && isDescription ? openedBy(region, phrase) : null;
-  const isOpen = id !== null && asOneStep(() => openWith(id, phrase));
-  if (isOpen) endRun();
-  return isOpen;
+  return id !== null && asOneStep(() => openWith(id, phrase));
 }
 
 function inUnit(value: number, unit: string): number {
