@@ -343,6 +343,7 @@ test(
       const [path, name] = [join(folder, `study${i}`), `Patient${i}`];
       await writeStudy(path, { description, patient: { name, id: name }, series: [{ slices: 1, rows: 16, cols: 16 }] });
       await openReport(viewer, path, name);
+      await viewer.page.waitForSelector('#report-assist > header');
       for (const phrase of said.includes('✓') ? said.split(' / ') : [...said.split(' / '), 'заключение', '✓'])
         if (phrase !== '✓') await say(viewer, phrase);
         else
