@@ -21,12 +21,13 @@ import { withCorrectionsApplied } from '../../placing/appliedCorrections.ts';
 import { isFinding, isStructure } from '../../placing/learned.ts';
 import { goesOnWith } from '../../placing/remarks.ts';
 import { wordsOf } from '../../placing/words.ts';
-import { type AssistChoices, chosenOptions, replay } from '../choices.ts';
+import { chosenOptions, replay } from '../choices.ts';
 import { fmt, withUnit } from '../compose.ts';
 import { givenSizes } from '../conditions.ts';
 import { canBeAbsent, kwParse } from '../kwParse.ts';
 import { findPathology, isIdle, lostWords, namesSaid } from '../naming.ts';
 import { onlySize } from '../phraseSizes.ts';
+import { inPlace, inSlotsOf } from './correctedSizes.ts';
 import { deniedEarlier, denies } from './denials.ts';
 import {
   addAction,
@@ -82,29 +83,16 @@ function otherSide({ pathology, choices }: Finding, phrase: string): Record<stri
   return set;
 }
 
-/** «140 на 60 на 50» · «нет, 145». But 55 may stand for each of the last two. */
-function likeSize({ size }: AssistChoices, now: number): number[] {
-  const [best, next] = size
-    .flatMap((was, slot) => (was ? { slot, off: Math.abs(Math.log(now / was)) } : []))
-    .sort((one, other) => one.off - other.off);
-  return best && (!next || next.off > 3 * best.off) ? [best.slot] : [];
-}
-
-/** «14 мм» said after «нет» takes the place of a size. */
-function inPlace({ choices }: Finding, { size, sizeAt }: Pick<Said, 'size' | 'sizeAt'>): Pick<Said, 'size' | 'sizeAt'> {
-  const given = choices.size.flatMap((value, slot) => (value === null ? [] : slot));
-  if (!size || size.length > given.length) return { size, sizeAt };
-  const slots = size.length === 1 ? likeSize(choices, size[0]!) : given.slice(-size.length);
-  const corrected = Object.fromEntries(slots.map((slot, i) => [slot, size[i]!]));
-  return { size: null, sizeAt: slots.length ? { ...sizeAt, ...corrected } : sizeAt };
-}
-
 function readAnswer(finding: Finding, phrase: string, corrects: boolean): Said {
   const { set, ...sizes } = kwParse(finding.pathology, phrase);
   // «В головке 28 мм»
   if (Object.keys(set).length && onlyPlaces(finding.pathology, phrase))
     sizes.size ??= readOpening(finding.pathology, phrase).size ?? null;
-  return { set: { ...otherSide(finding, phrase), ...set }, ...(corrects ? inPlace(finding, sizes) : sizes), free: [] };
+  return {
+    set: { ...otherSide(finding, phrase), ...set },
+    ...(corrects ? inPlace(finding.choices, sizes) : sizes),
+    free: [],
+  };
 }
 
 const CONCLUSION = /^заключени/;
@@ -333,14 +321,6 @@ function tellAnew({ draft }: Finding, lines: readonly string[]): void {
   for (const line of lines) tellLine(line);
   for (const entry of draft.entries)
     if (entry.k === 'meas') addAction({ k: 'meas', vals: entry.vals, ref: entry.ref }, entry.got);
-}
-
-/** «30 на 12» · «нет, 35» · «нет, 33» corrects the same size once more. */
-function inSlotsOf(was: Pick<Said, 'size' | 'sizeAt'>, now: Pick<Said, 'size' | 'sizeAt'>): typeof now {
-  const slots = was.size ? [] : Object.keys(was.sizeAt ?? {});
-  return now.size && now.size.length === slots.length
-    ? { size: null, sizeAt: Object.fromEntries(slots.map((slot, i) => [slot, now.size![i]!])) }
-    : now;
 }
 
 /** «Киста правого яичника» · «нет, левого»: the right words stand where the wrong ones did. */
