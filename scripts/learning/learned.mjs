@@ -1,6 +1,7 @@
 import { learnCuts } from './cuts.mjs';
 import { learnAnswer } from './logistic.mjs';
 import {
+  ADVICE,
   CONCLUSION,
   gapFeatures,
   isAdjective,
@@ -91,12 +92,20 @@ function said({ template, remarks, isReport }) {
   };
 }
 
-/** Whether a remark says only that things are normal. */
+/** Whether a remark says only that things are normal, or what else it may be. */
 const quality = ({ text, isNormal }) => ({
   text,
   isYes: isNormal,
   places: qualityFeatures(wordsOf(text)).map(placeOf),
 });
+
+/** What a conclusion says: whether it is advice or a diagnosis. */
+const concluded = ({ remarks }) =>
+  remarks.flatMap(({ breaths, titles }) => {
+    const text = breaths.join(' ');
+    const isEither = [CONCLUSION, ADVICE].includes(titles[0]) && text !== '';
+    return isEither ? quality({ text, isNormal: titles[0] === ADVICE }) : [];
+  });
 
 /** What is said next of a section is another sentence, or goes on with the last one behind a comma. */
 const betweenStatements = ({ template, words, ends, commas, sameAgain }) =>
@@ -190,6 +199,7 @@ const PARTS = {
   cuts: ({ itemsSaid }) => learnCuts(itemsSaid()),
   sections: ({ itemsSaid, sectionsFrom }) => sectionsFrom(itemsSaid()),
   normal: ({ judged }) => learnAnswer(judged.map(quality)),
+  advice: ({ dictations }) => learnAnswer(dictations.flatMap(concluded)),
   commas: commasFrom,
   clauses: ({ itemsSaid }) =>
     learnAnswer(
@@ -209,7 +219,7 @@ export async function learned(learn) {
   async function inTurn(...parts) {
     for (const part of parts) learnt[part] = await learn(part);
   }
-  await Promise.all([inTurn('cuts', 'words'), inTurn('sections', 'normal', 'clauses'), inTurn('commas')]);
+  await Promise.all([inTurn('cuts', 'words'), inTurn('sections', 'normal', 'advice', 'clauses'), inTurn('commas')]);
   const { cuts, sections, words, commas, ...answers } = learnt;
   return {
     ...packed(sections, cuts, { ...answers, commas: commas.gaps, clauseShapes: commas.shapes }),

@@ -7,10 +7,10 @@ const AVERAGED = 4;
 /** So much of what a case shows is hidden each time, so that no single trait tells all. */
 const DROPOUT = 0.3;
 
-/** `cases`: the places of what each shows, whether it is a yes, and a text that tells it from others. Gives the weight of each place. */
-export function learnAnswer(cases) {
+/** `cases`: the places of what each shows, whether it is a yes, and a text that tells it from others. Gives the weight of each of the `places`. */
+export function learnAnswer(cases, places = PLACES) {
   const items = cases.map((one) => ({ ...one, key: hashOf(one.text.toLowerCase()) }));
-  const model = { weights: new Float32Array(PLACES) };
+  const model = { weights: new Float32Array(places) };
   const adjust = adaGrad(model);
   const { weights } = averaged(model, { rounds: ROUNDS, last: AVERAGED }, (round) => {
     const order = items.map((item) => ({ item, key: hashOf(`${item.key} ${round}`) })).sort((a, b) => a.key - b.key);

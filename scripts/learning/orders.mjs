@@ -4,13 +4,16 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { bundled, reportCode } from './code.mjs';
 import { learnAnswer } from './logistic.mjs';
+import { reports } from './sources.mjs';
 
 const HERE = fileURLToPath(new URL('orders/', import.meta.url));
 const CODE = `
   export * from './editor/orderTraits.ts';
-  export { placeOf } from './placing/features.ts';
+  export { PLACES, placeOf } from './placing/features.ts';
+  export { lazily } from '../base/lazily.ts';
 `;
-const { ASKED, orderTraits, placeOf, spokenWords, wordTraits } = await reportCode(CODE);
+const { ASKED, lazily, orderTraits, PLACES, pairOf, placeOf, placeOfTrait, spokenWords, TRAIT_PLACES, wordTraits } =
+  await reportCode(CODE);
 
 const texts = () =>
   readdirSync(HERE)
@@ -46,11 +49,34 @@ const breaths = () =>
       .map((line, i) => ({ line, ...breathIn(line), isHeldBack: i % HELD_BACK === 0 })),
   );
 
-const placesOf = (question, traits) => [...new Set(traits.map((trait) => placeOf(question + trait)))];
+/** From how many times on a word or pair of words counts as rare, usual and very usual in reports. */
+const LEVELS = [3, 10, 80];
+
+/** How usual words and pairs of words are in reports, at the places of these. */
+const usualWords = lazily(() => {
+  const times = new Map();
+  const count = (words) => times.set(words, (times.get(words) ?? 0) + 1);
+  for (const line of reports()) {
+    const words = line[0] === '#' ? [] : spokenWords(line.replace(/\[[^\]]*\]/g, ' ')).map(({ word }) => word);
+    for (const [i, word] of words.entries()) {
+      count(word);
+      if (i) count(pairOf(words[i - 1], word));
+    }
+  }
+  const usual = new Int8Array(PLACES);
+  for (const [words, often] of times) {
+    const place = placeOf(words);
+    usual[place] = Math.max(usual[place], LEVELS.filter((least) => often >= least).length);
+  }
+  return usual;
+});
+const usual = (words) => usualWords()[placeOf(words)];
+
+const placesOf = (question, traits) => [...new Set(traits.map((trait) => placeOfTrait(question + trait)))];
 
 function* cases({ line, said, words, orders }) {
   for (const [at, { isOrder, isNamed, begins }] of words.entries()) {
-    const traits = wordTraits(said, at);
+    const traits = wordTraits(said, at, usual);
     const one = (question, isYes) => ({ text: `${line} ${at} ${question}`, isYes, places: placesOf(question, traits) });
     yield one('order', isOrder);
     if (isOrder) yield one('name', isNamed);
@@ -90,17 +116,29 @@ export function figuresOf(ordersIn) {
 const STEP = 1 / 24;
 const MOST = 127;
 
+/** What was seen less often tells nothing yet. */
+const OFTEN = 3;
+
+/** Without the traits that are rare. */
+function withKnownTraits(cases) {
+  const times = new Uint32Array(TRAIT_PLACES);
+  for (const { places } of cases) for (const place of places) times[place]++;
+  return cases.map((one) => ({ ...one, places: one.places.filter((place) => times[place] >= OFTEN) }));
+}
+
 /** What `src/report/editor/learned-orders.json` holds. */
 export async function orders() {
-  const weights = learnAnswer(breaths().flatMap((one) => (one.isHeldBack ? [] : [...cases(one)])));
+  const learnedFrom = breaths().flatMap((one) => (one.isHeldBack ? [] : [...cases(one)]));
+  const weights = learnAnswer(withKnownTraits(learnedFrom), TRAIT_PLACES);
   const steps = Int8Array.from(weights, (weight) => Math.max(-MOST, Math.min(MOST, Math.round(weight / STEP))));
-  return { of: await ordersDigest(), step: STEP, weights: Buffer.from(steps.buffer).toString('base64') };
+  const [weighed, usual] = [steps, usualWords()].map(({ buffer }) => Buffer.from(buffer).toString('base64'));
+  return { of: await ordersDigest(), step: STEP, weights: weighed, usual };
 }
 
 /** Changes with all that decides what is learned. */
 export async function ordersDigest() {
   const hash = createHash('sha256');
-  for (const text of texts()) hash.update(text);
+  for (const text of [...texts(), ...reports()]) hash.update(text);
   for (const code of [CODE, `export * from '${fileURLToPath(import.meta.url)}'`]) hash.update(await bundled(code));
   return hash.digest('hex').slice(0, 16);
 }

@@ -133,7 +133,7 @@ function withoutOnward(words: string, { before, sectionOf }: Around): string {
 
 function wordsOf(piece: string): { words: string }[] {
   const words = cleanPhrase(piece.replace(/ +/g, ' ').replace(/^[\s,;]+|[\s,;]+$/g, ''), '');
-  return dWords(words).every(isPreposition) && !/\d/.test(words) ? [] : [{ words }];
+  return dWords(words).every(isPreposition) && !/[\da-z]/i.test(words) ? [] : [{ words }];
 }
 
 /** The longest beginning of a text, in whole words, that is a name. */
@@ -177,6 +177,13 @@ export function heardIn(said: string, around: Around): Heard[] {
     // «Ой», «стоп, нет, левая» correct what was said.
     if (correctsWords(found.asks, phrase.slice(found.start))) {
       text += phrase.slice(from, found.end).replace(/стоп,? ?/i, '');
+      from = found.end;
+      continue;
+    }
+    // «Щитовидная железа норма поставь»
+    const named = dWords(text + phrase.slice(from, found.start));
+    if (found.asks === 'norm' && named.length && named.every((word) => isStructure(word) || isAdjective(word))) {
+      text += `${phrase.slice(from, found.start)}${found.names} норма`;
       from = found.end;
       continue;
     }

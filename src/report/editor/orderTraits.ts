@@ -2,6 +2,7 @@
 /** What tells which words of a breath are said to the program, and what they ask for. `npm run learn orders` learns from it. */
 import { low } from '../../base/wordEdges.ts';
 import { NUMBER_WORDS } from '../language/numberWords.ts';
+import { PLACES, placeOf } from '../placing/features.ts';
 import { isAdjective, isPredicate } from '../placing/wordForms.ts';
 
 export const ASKED = [
@@ -26,10 +27,28 @@ export const spokenWords = (text: string): SpokenWord[] =>
     end: start + word.length,
   }));
 
+/** How usual in reports a word or a pair of them is, from 0 to 3. */
+export type Usual = (words: string) => number;
+
+export const pairOf = (word: string, next: string): string => `${word.slice(0, 6)} ${next.slice(0, 6)}`;
+
+/** What nobody writes in reports is rather said to the program or to a colleague. */
+function usualTraits(words: readonly string[], at: number, usual: Usual): string[] {
+  const isSaid = (i: number) => words[at + i] !== undefined;
+  const word = (i: number) => (isSaid(i) ? usual(words[at + i]!) : '-');
+  const pair = (i: number) => (isSaid(i) && isSaid(i + 1) ? usual(pairOf(words[at + i]!, words[at + i + 1]!)) : '-');
+  const pairs = [-2, -1, 0, 1].map(pair).join('');
+  return [
+    ...[-3, -2, -1, 0, 1, 2, 3].map((i) => `${i}u${word(i)}`),
+    ...[-2, -1, 0, 1].map((i) => `${i}p${pair(i)}`),
+    ...[`u${word(-1)}${word(0)}${word(1)}`, `p${pairs}`, `p${pairs.slice(1, 3)}`, `${word(0)}p${pairs.slice(1, 3)}`],
+  ];
+}
+
 const formOf = (word: string): string => (isAdjective(word) ? 'a' : '') + (isPredicate(word) ? 'p' : '');
 
 /** What tells whether the word at some place is said to the program. */
-export function wordTraits(words: readonly string[], at: number): string[] {
+export function wordTraits(words: readonly string[], at: number, usual: Usual): string[] {
   const word = (i: number) => words[at + i] ?? (at + i < 0 ? '^' : '$');
   const form = (i: number) => formOf(word(i)) || word(i).slice(-2);
   const single = [-3, -2, -1, 0, 1, 2, 3].flatMap((i) => [
@@ -45,7 +64,10 @@ export function wordTraits(words: readonly string[], at: number): string[] {
     `${i}:${form(i)} ${word(i + 1)}`,
   ]);
   const place = [`@${Math.min(at, 3)}`, `@${Math.max(at - words.length, -3)}`, `#${Math.min(words.length, 6)}`];
-  return ['', `-${word(0).slice(-3)}`, ...single, ...pairs, ...place, ...place.map((one) => one + word(0))];
+  return [
+    ...['', `-${word(0).slice(-3)}`, ...single, ...pairs, ...place, ...place.map((one) => one + word(0))],
+    ...usualTraits(words, at, usual),
+  ];
 }
 
 /** What tells what an order asks for: its words, with `<` for one that names something. */
@@ -65,3 +87,9 @@ export function orderTraits(order: readonly string[]): string[] {
     ]),
   ];
 }
+
+/** One table has no room for so many traits. */
+const TABLES = 4;
+export const TRAIT_PLACES = TABLES * PLACES;
+/** Where the weight of a trait stands. */
+export const placeOfTrait = (trait: string): number => placeOf(trait) + PLACES * (placeOf(`${trait}.`) % TABLES);

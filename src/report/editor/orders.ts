@@ -3,15 +3,26 @@ import { lazily } from '../../base/lazily.ts';
 import { placeOf } from '../placing/features.ts';
 import { bytesIn } from '../placing/learned.ts';
 import learned from './learned-orders.json';
-import { ASKED, type Asked, orderTraits, type SpokenWord, spokenWords, wordTraits } from './orderTraits.ts';
+import {
+  ASKED,
+  type Asked,
+  orderTraits,
+  placeOfTrait,
+  type SpokenWord,
+  spokenWords,
+  type Usual,
+  wordTraits,
+} from './orderTraits.ts';
 
 const weights = lazily(() => bytesIn(learned.weights));
+const usualWords = lazily(() => bytesIn(learned.usual));
+const usual: Usual = (words) => usualWords()[placeOf(words)]!;
 
 /** Above 0 for a rather sure yes. */
 function answer(question: string, traits: readonly string[]): number {
   const known = weights();
   let sum = 0;
-  for (const place of new Set(traits.map((trait) => placeOf(question + trait)))) sum += known[place]!;
+  for (const place of new Set(traits.map((trait) => placeOfTrait(question + trait)))) sum += known[place]!;
   return sum * learned.step;
 }
 
@@ -68,17 +79,23 @@ function orderIn(text: string, words: readonly OrderWord[]): SpokenOrder | undef
   };
 }
 
+/** Behind these a report goes on. */
+const AWAITS_MORE = /^(?:и|во?|на|под?|над|у|от|до|из|со?|без|для)$/;
+
 export function ordersIn(text: string): SpokenOrder[] {
   const words = spokenWords(text);
   const said = words.map(({ word }) => word);
-  const told = said.map((_, at) => answer('order', wordTraits(said, at)));
+  const traits = said.map((_, at) => wordTraits(said, at, usual));
+  // «Kellgren», «Modic»: nobody orders anything in Latin letters.
+  const told = traits.map((own, at) => (/^[a-z]{2,}$/.test(said[at]!) ? -Infinity : answer('order', own)));
   const isOrder = areOrders(told);
   const found: OrderWord[][] = [];
   for (const [at, word] of words.entries()) {
+    // «Переходит на шейку и межвертельную область»
+    if (isOrder[at] && !isOrder[at - 1] && AWAITS_MORE.test(said[at - 1] ?? '')) isOrder[at] = false;
     if (!isOrder[at]) continue;
-    const traits = wordTraits(said, at);
-    if (!isOrder[at - 1] || answer('begin', traits) > 0) found.push([]);
-    found.at(-1)!.push({ ...word, told: told[at]!, isName: answer('name', traits) > 0 });
+    if (!isOrder[at - 1] || answer('begin', traits[at]!) > 0) found.push([]);
+    found.at(-1)!.push({ ...word, told: told[at]!, isName: answer('name', traits[at]!) > 0 });
   }
   return found.flatMap((own) => orderIn(text, own) ?? []);
 }

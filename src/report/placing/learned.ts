@@ -37,7 +37,7 @@ export function bytesIn(text: string): Int8Array {
   return bytes;
 }
 
-type Weights = 'gaps' | 'shapes' | 'holds' | 'commas' | 'clauseShapes' | 'clauses' | 'normal';
+type Weights = 'gaps' | 'shapes' | 'holds' | 'commas' | 'clauseShapes' | 'clauses' | 'normal' | 'advice';
 /** Adds up what the traits at some places tell: there is a byte for each place. */
 export function scorer(part: Weights) {
   const weights = lazily(() => bytesIn(learned[part]));

@@ -174,8 +174,8 @@ const inOneLine = (said: string): string =>
 export const textOf = (said: string, surely?: number): string => inOneLine(withCommas(said, surely));
 
 /** The pieces of a text that are remarks, as they stand in it. */
-export function piecesOf(text: string): string[] {
-  const remarks = inOneGo(remarksIn(text)).filter(({ isAfterComma }) => !isAfterComma);
+export function piecesOf(text: string, apart?: Apart): string[] {
+  const remarks = inOneGo(remarksIn(text, apart)).filter(({ isAfterComma }) => !isAfterComma);
   return remarks.map(({ start }, i) => text.slice(i ? start : 0, remarks[i + 1]?.start).trimEnd());
 }
 export const remarksOf = (text: string): string[] => piecesOf(text).map(inOneLine);

@@ -18,8 +18,12 @@ const PAUSES = 0.2;
 function reportOf(template: ReportTemplate, said: string): Record<number, string> {
   const { items, unclear } = plan(sectionsOf(template), said);
   const texts: Record<number, string> = {};
-  for (const { to, text } of [...items, ...unclear.map((one) => ({ to: -1, text: one }))])
-    texts[to] = `${texts[to] ?? ''} ${(text.toLowerCase().match(/[а-я]{4,}/g) ?? []).join(' ')}`;
+  for (const { to, text } of [...items, ...unclear.map((one) => ({ to: -1, text: one }))]) {
+    // A name that was said by itself may be the section's title.
+    const isTold = (word: string) => template.sections[to]?.t.toLowerCase().includes(word);
+    const words = (text.toLowerCase().match(/[а-я]{4,}/g) ?? []).filter((word) => !isTold(word));
+    texts[to] = `${texts[to] ?? ''} ${words.join(' ')}`;
+  }
   return texts;
 }
 

@@ -2,6 +2,7 @@
 /** Reads a dictation for a report: in which of the report's sections each remark belongs. */
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import { inOneGo, type Steps } from '../../base/yielding.ts';
+import { capitalised } from '../language/finishSentence.ts';
 import { distinct, dPlain, sentencesOf } from '../language/forms.ts';
 import { isFormOf } from '../language/nearWords.ts';
 import { isFinding, isNoun, isSaidAbsent, isStructure } from './learned.ts';
@@ -21,6 +22,11 @@ export interface PlacedRemark {
   to: number;
 }
 
+interface ReadRemark extends PlacedRemark {
+  /** «Почки норма» */
+  isNorm: boolean;
+}
+
 /** Behind a section's name: «стенка 3 мм», «слева киста» and «в верхней трети киста», but neither «увеличена» nor «в норме» */
 function standsAlone(words: readonly string[]): boolean {
   const first = words.find((word) => !/^(?:справа|слева)$/.test(word)) ?? '';
@@ -33,6 +39,10 @@ function standsAlone(words: readonly string[]): boolean {
   );
 }
 
+/** A breath behind it also «длина 168 мм». */
+const beginsAnew = (words: readonly string[]): boolean =>
+  isNoun(words.find((word) => !/^(?:справа|слева)$/.test(word)) ?? '') || standsAlone(words);
+
 /** «Связки · передняя связка разорвана»: a name that is said again, before anything is said of it, only leads there. */
 function onlyLeads(name: readonly string[], next: readonly string[]): boolean {
   const [first = ''] = next;
@@ -40,6 +50,19 @@ function onlyLeads(name: readonly string[], next: readonly string[]): boolean {
   const again = next.findIndex((word) => isFormOf(word, name[0]!));
   const isApart = isPreposition(first) || isAdjective(first) || isNoun(first) || again === 0;
   return again >= 0 && isApart && !next.slice(0, again).some((word) => /^\d/.test(word) || isPredicate(word));
+}
+
+/** «Прямой синус и вены Галена» names something, «канал 11 мм» says something of it. */
+const isOfName = (word: string): boolean =>
+  !/^\d/.test(word) && !isPredicate(word) && !isFinding(word) && (word === 'и' || !isPreposition(word));
+
+/** «Плевра · справа жидкость»: of the one that was named. */
+function withNameApart(said: string): string {
+  const [, name = '', rest = ''] = /^([^\n]+)\n(.+)$/s.exec(said) ?? [];
+  const isName = (word: string) => namesOrgan(word) || isAdjective(word);
+  return name && plainWords(name).every(isName) && beginsAnew(plainWords(rest))
+    ? `${textOf(name)}: ${textOf(rest)}`
+    : textOf(said);
 }
 
 /** What was spoken of before. */
@@ -193,8 +216,10 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     const isList =
       namedIn(rest).some((at) => at !== named.to) ||
       names.some(({ name }) => `${dPlain(rest)} `.startsWith(`${name} `));
-    if (!/^\s*[:\n]/.test(rest) && named.isTitle && !isList && standsAlone(next)) return { to: named.to, rest };
-    if (!named.isTitle || !/^\s*[:\n]/.test(rest)) return undefined;
+    const isAlone = /^\s*[:\n]/.test(rest);
+    const isApartByBreath = /^\s*\n/.test(rest) && beginsAnew(next);
+    if (named.isTitle && (isApartByBreath || (!isAlone && !isList && standsAlone(next)))) return { to: named.to, rest };
+    if (!named.isTitle || !isAlone) return undefined;
     const isThing = (word: string) => isFinding(word) || isSaidAbsent(word);
     const isApart = rest.startsWith(':') || isThing(next.find((word) => isPredicate(word) || isThing(word)) ?? '');
     return { to: named.to, rest: isApart ? rest : said };
@@ -247,8 +272,18 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     return { ...place, to: namedIn(text).find(isTold) ?? WHOLE_STUDY };
   }
 
+  /** «Почки норма» is what their ready text says, as long as that stands. */
+  function withNorms(remarks: readonly ReadRemark[]): PlacedRemark[] {
+    const others = remarks.filter(({ isNorm }) => !isNorm);
+    return remarks.map(({ text, to, isNorm }) => {
+      if (!isNorm || to < 0) return { text, to };
+      const isTold = isReady(to, text, others);
+      return isTold ? { text, to: WHOLE_STUDY } : { text: text.replace(/ норма$/, ' без особенностей'), to };
+    });
+  }
+
   function* reading(said: string, before?: Context): Steps<PlacedRemark[]> {
-    const remarks: PlacedRemark[] = [];
+    const remarks: ReadRemark[] = [];
     let last = beforeIn(before);
     let segment = before?.segment || segments[before?.to ?? -1] || '';
     let level = '';
@@ -260,7 +295,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
         segment = segments[named.to] || segment;
         last = { to: named.to, words: own, subject: subjectOf(named), isName: true };
       }
-      const heard = textOf(named?.rest ?? said.slice(start, end));
+      const heard = withNameApart(named?.rest ?? said.slice(start, end));
       if (!heard) continue;
       // In its own section it has to name the level.
       const text = level ? heard.replace(THIS_LEVEL, `на уровне ${level}`) : heard;
@@ -271,15 +306,8 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       const isOfOthers = REST.test(text) && !pairsIn(text).length && (words.some(namesOrgan) || namesAllLevels(text));
       const isRest = !isHeld && isOfOthers && !AS_BEFORE.test(text) && saysNormal(text);
       const isNorm =
-        own.at(-1) === 'норма' &&
-        own
-          .slice(0, -1)
-          .every((word) => isStructure(word) || namesOrgan(word) || isAdjective(word) || /^(?:и|§+)$/.test(word));
-      const { subject, to } = isRest
-        ? placeOfRest(words, text, segment, remarks)
-        : isNorm && isReady(place.to, said.slice(start, end), remarks)
-          ? { ...place, to: WHOLE_STUDY }
-          : place;
+        own.at(-1) === 'норма' && own.slice(0, -1).every((word) => isOfName(word) || heard.includes(capitalised(word)));
+      const { subject, to } = isRest ? placeOfRest(words, text, segment, remarks) : place;
       if (discs >= 0) level = levelIn(text) ?? level;
       const told = to === last?.to ? heard : text;
       last = { to, words, subject };
@@ -288,10 +316,10 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       const sentence = remarks.at(-1);
       // A sentence of two clauses ends with the breath.
       isJoined = (isClause || goesOn) && sentence?.to === to && !(isJoined && isAfterBreath);
-      if (isJoined) sentence!.text += `, ${told}`;
-      else remarks.push({ text: told, to });
+      if (isJoined && !isNorm && !sentence!.isNorm) sentence!.text += `, ${told}`;
+      else remarks.push({ text: told, to, isNorm });
     }
-    return remarks;
+    return withNorms(remarks);
   }
 
   return { read: (said, before) => inOneGo(reading(said, before)), reading, suits, namedIn, segments };

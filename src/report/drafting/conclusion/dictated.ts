@@ -6,6 +6,7 @@ import { asSentence, dPlain } from '../../language/forms.ts';
 import { isFinding } from '../../placing/learned.ts';
 import { piecesOf, textOf } from '../../placing/remarks.ts';
 import { draftSpeech } from '../spokenOrders.ts';
+import { areApart } from './advice.ts';
 import { conclusionHeading } from './conclusionHeading.ts';
 
 export interface ConclusionRange {
@@ -76,7 +77,7 @@ const DECLINED =
 /** Rather a comma too many than two diagnoses that run together. */
 const PERHAPS = -1;
 /** The sentences of a conclusion, which may speak of anything. */
-const sentencesSaid = (text: string): string[] => piecesOf(text).map((sentence) => textOf(sentence, PERHAPS));
+const sentencesSaid = (text: string): string[] => piecesOf(text, areApart).map((sentence) => textOf(sentence, PERHAPS));
 
 /** The conclusion that the doctor dictated, as a sentence; empty for none and for remarks such as «пока не диктую». */
 export function dictatedConclusion(said: string, sections: SectionHeading[] = []): string {

@@ -14,6 +14,7 @@ import { resemblesFinding } from '../../placing/normal.ts';
 import { type PlacedRemark, readerOf } from '../../placing/reportReader.ts';
 import { type KnownSection, METHOD, OTHERS, WHOLE_STUDY } from '../../placing/reportSubjects.ts';
 import { wordsOf } from '../../placing/words.ts';
+import { isAdvice } from '../conclusion/advice.ts';
 import { conclusionRange, dictatedConclusion } from '../conclusion/dictated.ts';
 import { isTalk, namesSide, onlyNamesStudy, studyWords } from '../pieces/idleWords.ts';
 import { conclusionIndex } from '../sections.ts';
@@ -94,12 +95,7 @@ export function* planning(sections: KnownSection[], heard: string): Steps<Routin
   for (const stretch of [before, ...between]) yield* describe(stretch);
   if (last) {
     const sentences = dictatedConclusion(said, sections).split('\n');
-    // «Холедохолитиаз · ЭРХПГ»
-    const isAdvice = (one: string, i: number) => {
-      const { to } = readerOf(sections).suits(one)[0]!;
-      return i > 0 && (to === advice || isStudy(one, to));
-    };
-    const advised = advice < 0 ? [] : sentences.filter(isAdvice);
+    const advised = advice < 0 ? [] : sentences.filter((one, i) => i > 0 && isAdvice(one));
     const conclusion = sentences.filter((one) => !advised.includes(one)).join('\n');
     if (conclusion) place(conclusionIndex(sections), conclusion);
     else if (!NO_CONCLUSION.test(last.text)) place(-1, last.text);
