@@ -419,7 +419,7 @@ function takePhrase(phrase: string): boolean {
   const thing = measuredWords(finding, phrase);
   // «Грыжа 6 мм» · «8 мм» has room for one size only.
   const isOtherSize = !thing && SIZE_ALONE.test(plain(phrase)) && !finding.choices.size.includes(null);
-  if (correctsEarlier(finding, isOtherSize ? `нет, ${phrase}` : phrase)) return true;
+  if (correctsEarlier(finding, isOtherSize ? /* no-i18n */ `нет, ${phrase}` : phrase)) return true;
   if (thing) setLive({ ...finding.draft, entries: finding.draft.entries.slice(0, -1) }, 'edited');
   const said = withCorrectionsApplied(`${thing} ${phrase}`.trim()).text;
   const meant = correctedWords(said);
