@@ -49,7 +49,7 @@ function spokenSide(texts: readonly string[], part: string): Side {
   );
 }
 
-function studySide({ desc, series }: StudyRecord): Side {
+export function studySide({ desc, series }: StudyRecord): Side {
   const image = series[0]?.images[0];
   const marked = { L: 'left', R: 'right' }[String(image?.radiograph?.laterality)] as Side | undefined;
   // Series are named by their planes too, so a single letter means a side only in the study's own name.

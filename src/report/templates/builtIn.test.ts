@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
+import { builtInTemplates } from './builtIn.ts';
 import templates from './templates.json';
+import variants from './variants.json';
 
 interface Section {
   t: string;
@@ -74,9 +76,21 @@ test.each([
   expect(sectionsOf(id).map(({ t }) => t)).toEqual(expect.arrayContaining(titles.split(', ')));
 });
 
+test('a variant says all that it says otherwise, and nothing of what it replaces', () => {
+  for (const { id, instead } of variants) {
+    const text = builtInTemplates
+      .find((one) => one.id === id)!
+      .sections.map(({ x }) => x)
+      .join('\n');
+    for (const [words, others] of instead) {
+      expect(text, id).toContain(others);
+      expect(text.replaceAll(others!, ''), id).not.toContain(words);
+    }
+  }
+});
+
 test('no name leads to two sections, and slots and choices are well formed', () => {
-  for (const { id } of templates) {
-    const sections = sectionsOf(id);
+  for (const { id, sections } of builtInTemplates) {
     const names = sections.flatMap(({ t, aliases = [] }) => [t, ...aliases]).map((name) => name.toLowerCase());
     expect(new Set(names).size, id).toBe(names.length);
     expect(

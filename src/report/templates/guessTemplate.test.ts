@@ -1,12 +1,11 @@
 import { expect, test } from 'vitest';
-import type { ReportTemplate } from '../../base/records/report.ts';
 import type { StudyRecord } from '../../base/records/series.ts';
 import { templateLabel } from '../editor/templateLabel.ts';
 import { formFields } from '../word/formFields.ts';
+import { builtInTemplates } from './builtIn.ts';
 import { guessTemplate } from './guessTemplate.ts';
-import builtIn from './templates.json';
 
-const TEMPLATES = builtIn as ReportTemplate[];
+const TEMPLATES = builtInTemplates;
 const study = (fields: Partial<StudyRecord>, patientAge = '') =>
   ({ desc: '', ...fields, series: [{ desc: 't2_tse', modality: 'MR', images: [{ patientAge }] }] }) as StudyRecord;
 
@@ -28,7 +27,19 @@ test.each([
   ['Neck MRA', '', /артерии шеи/],
   ['Шейный отдел', '', /Позвоночник.*шейн/],
   ['Brain IAC', '', /височные кости/],
-  ['МРТ мышц бедра', '', /мышцы нижних конечностей/],
+  ['МРТ мышц бедра', '', /Мягкие ткани · бедро/],
+  ['МРТ мышц бёдер', '', /мышцы нижних конечностей/],
+  ['Right lower leg', '', /Мягкие ткани · голень/],
+  ['Hip left', '', /тазобедренный сустав/],
+  ['МРТ тазобедренного сустава', '', /тазобедренный сустав/],
+  ['Hips', '', /тазобедренные суставы/],
+  ['Neck spine', '', /Позвоночник.*шейный отдел/],
+  ['T/L spine', '', /грудной и пояснично-крестцовый/],
+  ['МРТ шейного и грудного отделов позвоночника', '', /шейный и грудной/],
+  ['C-spine and L-spine', '', /без готового текста/],
+  ['МРТ органов брюшной полости и малого таза', 'F', /с женским тазом/],
+  ['Brain with MRV', '', /Головной мозг · норма/],
+  ['Мягкие ткани промежности', '', /перианальная область$/],
   ['Fistula', '', /перианальная область, свищ/],
   ['Breast implants', 'F', /после имплантации/],
   ['Копчик', '', /копчиковый/],
@@ -51,7 +62,7 @@ test.each([
   ['Becken', 'F', /Малый таз.*женский/],
   ['МРТ мочевого пузыря', 'M', /Малый таз.*мужской/],
   ['МРТ мягких тканей плеча', '', /область интереса/],
-  ['МРТ мягких тканей бедра с контрастированием', '', /область интереса/],
+  ['МРТ мягких тканей бедра с контрастированием', '', /Мягкие ткани · бедро/],
   ['Lumbosacral spine', '', /Позвоночник.*поясн/],
   ['ШОП', '', /Позвоночник.*шейн/],
   ['MR myelography', '', /миелография/],
@@ -68,6 +79,7 @@ test.each([
   ['CT', 'NNH', 'HEAD', 'bone', /без готового текста/],
   ['CT', 'Knee', '', 'bone', /без готового текста/],
   ['CT', 'КТ ОГК, ОБП и ОМТ', 'CHEST', 'thin', /без готового текста/],
+  ['CT', 'Abdomen Pelvis', 'ABDOMEN', '5mm', /брюшная полость и малый таз/],
   ['CT', 'L-Spine', 'ABDOMEN', 'bone', /без готового текста/],
   ['DX', '', 'CHEST', 'PA', /Рентгенография/],
   ['DX', 'Грудной отдел позвоночника', 'CHEST', 'AP', /без готового текста/],

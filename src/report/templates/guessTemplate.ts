@@ -4,6 +4,7 @@ import type { ReportTemplate } from '../../base/records/report.ts';
 import type { StudyRecord } from '../../base/records/series.ts';
 import { isHeartCine } from '../../dicom/recognising/dynamics.ts';
 import { auxiliarySeries } from '../../dicom/recognising/mainSeries.ts';
+import { studySide } from '../editor/choices.ts';
 import { sexOf } from '../word/formFields.ts';
 import * as region from './regionNames.ts';
 import { anyOf, words } from './regionNames.ts';
@@ -19,7 +20,7 @@ const PARTS_OF_HEAD = anyOf(region.PITUITARY, region.ORBITS, region.SINUSES, reg
 /** «МРТ головного мозга и гипофиза»: the brain's own template describes both. «Артерии мозга и шеи» are no brain. */
 const brainWithMore = {
   test(name: string): boolean {
-    const [first = '', ...others] = name.split(/ (?:и|and|und) |[+&]/);
+    const [first = '', ...others] = name.split(/ (?:и|с|and|with|und|mit) |[+&]/);
     const isBrain = region.BRAIN.test(first) && !VESSELS.test(first);
     return isBrain && others.some((other) => PARTS_OF_HEAD.test(other) && !region.NECK.test(other));
   },
@@ -29,14 +30,18 @@ const vesselsElsewhere = {
   test: (name: string) => VESSELS.test(name) && region.OTHER_VESSELS.test(name) && !region.BRAIN.test(name),
 };
 
+const both = (...regions: RegExp[]) => ({ test: (name: string) => regions.every((one) => one.test(name)) });
+
 /** In their order: "тазобедренный" is a hip before it is a pelvis. */
-const mrRules = (female: boolean): Rule[] => [
+const mrRules = (female: boolean, isOfOneSide: boolean): Rule[] => [
   [brainWithMore, 'Головной мозг', /^норма/],
   [/prostat|простат|предстат|^mp-?mri(?! (?:breast|brain|liver))|^мп-?мрт/, 'Малый таз', /предстательная/],
   [region.EAR, 'Головной мозг', /височные/],
-  [region.SOFT_TISSUE, 'Мягкие ткани', /область интереса/],
   [region.FISTULA, 'Мягкие ткани', /перианальная область, свищ/],
   [region.PERINEUM, 'Мягкие ткани', /перианальная область$/],
+  [region.THIGH, 'Мягкие ткани', /^бедро/],
+  [region.CALF, 'Мягкие ткани', /^голень/],
+  [region.SOFT_TISSUE, 'Мягкие ткани', /область интереса/],
   [/implant|имплант/, 'Молочные железы и средостение', /имплант/],
   [/mediast|средостен/, 'Молочные железы и средостение', /средостение/],
   [/whole.?body|\bwb[ _-]?(?:mr|dwi)|ganzk(?:ö|oe)rper|вс[её] тело|всего тела/, 'Всё тело', /скрининг/],
@@ -51,8 +56,12 @@ const mrRules = (female: boolean): Rule[] => [
   withoutText(/(?:lumb|sacr|поясн|крестц).*(?:plexus|сплетен)|plexus (?:lumb|sacr)/),
   [region.SACROILIAC, 'Суставы', /крестцово-подвздошные/],
   [region.CRANIOVERTEBRAL, 'Позвоночник', /краниоверт/],
+  [both(region.ABDOMEN, region.PELVIS), 'Брюшная полость', female ? /женским/ : /мужским/],
   [/[cz]ervix|uter|geb(?:ä|ae)rm|ovar|матк|яичник|придатк/, 'Малый таз', /женский/],
-  [region.LUMBAR_SPINE, 'Позвоночник', /поясн/],
+  withoutText(both(region.CERVICAL_SPINE, region.LUMBAR_SPINE)),
+  [both(region.CERVICAL_SPINE, region.THORACIC_SPINE), 'Позвоночник', /шейный и грудной/],
+  [both(region.THORACIC_SPINE, region.LUMBAR_SPINE), 'Позвоночник', /грудной и поясн/],
+  [region.LUMBAR_SPINE, 'Позвоночник', /^поясн/],
   [region.SACRUM, 'Позвоночник', /копчик/],
   [region.CERVICAL_SPINE, 'Позвоночник', /шейн/],
   [region.THORACIC_SPINE, 'Позвоночник', /грудн/],
@@ -60,7 +69,8 @@ const mrRules = (female: boolean): Rule[] => [
   [region.KNEE, 'Суставы', /коленный/i],
   [/brachial|plexus|сплетен/, 'Плечевое сплетение', /норма/],
   [region.SHOULDER, 'Суставы', /плечевой/i],
-  [region.HIP, 'Суставы', /тазобедр/i],
+  [region.ONE_HIP, 'Суставы', /тазобедренный/],
+  [region.HIP, 'Суставы', isOfOneSide ? /тазобедренный/ : /тазобедренные/],
   [region.ANKLE, 'Суставы', /голеностоп/i],
   [region.WRIST, 'Суставы', /лучезап/i],
   [region.ELBOW, 'Суставы', /локтев/i],
@@ -129,6 +139,7 @@ const CT_RULES: Rule[] = [
   withoutText(vesselsOfAorta),
   withoutText(chestWithMore),
   [region.CHEST, 'КТ', /грудной клетки/],
+  [both(region.ABDOMEN, region.PELVIS), 'КТ', /малый таз/],
   [region.ABDOMEN, 'КТ', /брюшная/],
   [brainWithMore, 'КТ', /головной мозг/],
   NO_BRAIN,
@@ -152,7 +163,7 @@ const isOfWoman = (study: StudyRecord): boolean =>
 
 function rulesFor(study: StudyRecord): Rule[] {
   const modality = modalityOf(study);
-  if (modality === 'MR') return mrRules(isOfWoman(study));
+  if (modality === 'MR') return mrRules(isOfWoman(study), studySide(study) !== '');
   return modality === 'CT' ? CT_RULES : modality ? X_RAY_RULES : [];
 }
 

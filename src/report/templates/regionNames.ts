@@ -40,11 +40,13 @@ export const OTHER_VESSELS = words(
 );
 
 export const LUMBAR_SPINE = words(
-  '^l[ _-]?spine|^l[ /_-]?s[ _-]?spine|lumb|^lw[sk]#|lendenwirbel|^lss?#|поясн|^пк?оп#',
+  '^(?:th?[ /-]?)?l[ _-]?spine|^l[ /_-]?s[ _-]?spine|lumb|^lw[sk]#|lendenwirbel|^lss?#|поясн|^пк?оп#',
 );
-export const CERVICAL_SPINE = words('^c[ _-]?spine|cerv|zervik|^hw[sk]#|^csp|halswirbel|шейн|^шоп#|^ше[яи].*позвон');
+export const CERVICAL_SPINE = words(
+  '^c[ _-]?spine|cerv|zervik|^hw[sk]#|^csp|halswirbel|шейн|^шоп#|^ше[яи].*позвон|^neck.*(?:spine|vertebr)',
+);
 export const THORACIC_SPINE = words(
-  '^th?[ _-]?spine|thora[ck](?!ic outlet)|dorsal|^bw[sk]#|brustwirbel|грудн[а-яё]+ отд|^гоп#',
+  '^th?[ /-]?(?:l[ _-]?)?spine|thora[ck](?!ic outlet)|dorsal|^bw[sk]#|brustwirbel|грудн[а-яё]+ (?:и [а-яё-]+ )?отд|^гоп#',
 );
 export const MYELOGRAPHY = words('myelogr|миелогр');
 export const SACRUM = words('coccy|sa[ck]rum|sa[ck]ral|kreuzbein|stei(?:ß|ss)bein|копчик|крестец|крестц');
@@ -59,14 +61,19 @@ export const SHOULDER = words('shoulder|schulter|^плеч');
 export const ELBOW = words('elbow|ell(?:en)?bogen|cubit|лок(?:т|от)');
 export const WRIST = words('wrist|handgelenk|carp(?:al|us|i)#|луче-?запяст|запяст|кистев[а-яё]+ суст');
 export const HAND = words('^hands?#|^manus#|^finger|thumb|^кист(?:ь|и|ей)#|^пал(?:ец|ьц)');
+/** «Тазобедренный сустав» is one of them. */
+export const ONE_HIP = words('тазобедренн(?:ого|ый) суст');
 export const HIP = words('^hips?#|femoral (?:neck|head)|^h(?:ü|ue?)ft|^coxa|тазобедр|^тбс#');
 export const KNEE = words('knee|^knie|^genus?#|patella|колен|надколен|^кс#|^кол[. ]+суст');
 export const ANKLE = words('ankle|achill|heel|ахилл|пяточн|sprunggelenk|^osg#|talocrur|голеностоп');
 export const FOOT = words('foot|^feet#|^(?:vor|mittel|r(?:ü|ue)ck)?fu(?:ß|ss)|^pedis#|^стоп');
 export const JAW_JOINTS = words('tmj|temporo-?mandib|kiefergelenk|внчс|височно[- ]нижнечел|челюстн[а-яё]+ сустав');
 export const STERNOCLAVICULAR = words('sterno-?[ck]lav|^scj|^sc[ _-]?joint|^scg#|^гкс#|грудино[- ]?ключ');
+/** Of one leg. */
+export const THIGH = words('thigh#|femur#|upper leg#|oberschenkel|^бедр[ао]#');
+export const CALF = words('calf#|lower leg#|unterschenkel|^голен[ьи]#');
 export const LEG_MUSCLES = words(
-  '^мышцы|thigh|calf|calves|femur|^бедр[ао]#|^б[её]дер#|^голен(?:ь|и|ей)#|(?:lower|upper) leg|leg muscle|lower (?:limb|extremit)(?!.* joint)|(?:ober|unter)schenkel|мышц.*(?:б[её]д[её]?р|голен|нижн)',
+  '^мышцы|thighs|calves|femurs|^б[её]дер#|^голеней#|(?:lower|upper) legs|leg muscle|lower (?:limb|extremit)(?!.* joint)|мышц.*(?:б[её]д[её]?р|голен|нижн)',
 );
 
 export const NECK = words(

@@ -36,8 +36,8 @@ export function openTemplateStore(userData: string) {
     former: () => inTurn(readFormer),
     /** The own ones first, so that one of them wins over a built-in template with its id. */
     async list(): Promise<ReportTemplate[]> {
-      const [own, builtIn] = await Promise.all([inTurn(readOwn), import('../templates.json')]);
-      return [...own, ...(builtIn.default as ReportTemplate[])];
+      const [own, { builtInTemplates }] = await Promise.all([inTurn(readOwn), import('../builtIn.ts')]);
+      return [...own, ...builtInTemplates];
     },
     saveOwn: (list: unknown) => inTurn(() => save(cleanTemplates(list))),
   };
