@@ -3,6 +3,7 @@
 import type { SeriesRecord, StudyRecord } from '../../base/records/series.ts';
 import { low } from '../../base/wordEdges.ts';
 import { seriesRole } from '../../dicom/recognising/seriesRole.ts';
+import { isAdvice } from '../drafting/conclusion/advice.ts';
 import { sentencesOf } from '../language/forms.ts';
 
 /** «МРТ правого колена», and any other sentence that tells what was examined. */
@@ -31,12 +32,16 @@ const ENHANCED = /(?<!контрастн[а-я]+ )усилени(?=[а-я]*$)/;
 const OTHER_STUDY =
   /рекоменд|целесообраз|желательн|показан[ао]? |необходим|уточнени|сравн|ранее|прошл|предыдущ|от \d{1,2}(?:\.\d| [а-я]{3,} \d)/;
 
+/** «Рекомендации МРТ мозга · МРТ шейного отдела с контрастом» */
+const isAdvised = (sentence: string, i: number, all: readonly string[]): boolean =>
+  /рекоменд/.test(sentence) || (i > 0 && isAdvice(sentence) && isAdvised(all[i - 1]!, i - 1, all));
+
 /** Of a whole sentence that names the study, or of a remark. */
 export function contrastSaid(texts: readonly string[]): 'with' | 'without' | '' {
   const text = texts
     .flatMap(sentencesOf)
     .map((sentence) => low(sentence).replace(/[.!?;]+$/, ''))
-    .filter((sentence) => !OTHER_STUDY.test(sentence))
+    .filter((sentence, i, all) => !OTHER_STUDY.test(sentence) && !isAdvised(sentence, i, all))
     .map((sentence) => (NAMES_STUDY.test(sentence) ? sentence.replace(ENHANCED, 'контрастировани') : sentence))
     .join('\n');
   if (WITH.test(text.replace(WITHOUT, ''))) return 'with';
@@ -55,4 +60,7 @@ function isGiven({ images: [first] }: SeriesRecord): boolean {
 
 /** Empty where nothing tells. A study may be named by what was ordered, so its images tell first. */
 export const contrast = (texts: readonly string[], { desc, series }: StudyRecord): 'with' | 'without' | '' =>
-  contrastSaid(texts) || (series.some((one) => isGiven(one) || seriesRole(one).c) ? 'with' : contrastSaid([desc]));
+  contrastSaid(texts) ||
+  (series.some((one) => isGiven(one) || seriesRole(one).c) ? 'with' : '') ||
+  contrastSaid([desc]) ||
+  (seriesRole({ desc }).c && !DRUNK.test(desc) ? 'with' : '');

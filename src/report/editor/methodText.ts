@@ -2,7 +2,7 @@
 /** What the doctor says of how the study was made takes the place of what the ready sentence says of the same. */
 import { low } from '../../base/wordEdges.ts';
 import { contrastSaid } from './contrast.ts';
-import { exactText, isChoice, isPicked, type Piece } from './markup.ts';
+import { exactText, isChoice, type Piece } from './markup.ts';
 import { blankedOut, lettersOf, type Range, rangesOf } from './unfilled.ts';
 
 /** With the comma that parts it from the rest. */
@@ -61,8 +61,10 @@ export function toldOfMethod(
   for (const piece of pieces) {
     const from = end;
     end += typeof piece === 'string' ? piece.length : 1;
-    const isAsked = isChoice(piece) && !isPicked(piece);
-    if (isAsked && told.some((ready) => ` ${exactText([piece])}`.search(ready) >= 0)) ranges.push([from, end]);
+    // «Выполнена в ⟨прямой проекции⟩»
+    const [link = ' '] = / в $/.exec(text.slice(0, from)) ?? [];
+    if (isChoice(piece) && told.some((ready) => (link + exactText([piece])).search(ready) >= 0))
+      ranges.push([from - link.trimStart().length, end]);
   }
   // «Рентгенография выполнена в прямой проекции» behind «… выполнена» would say it twice.
   if (!ranges.length && !/(?:выполне|проведе)н/i.test(said.replaceAll('ё', 'е'))) return [];
