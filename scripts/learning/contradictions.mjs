@@ -16,7 +16,7 @@ const { PLACES, UNTRUE, traitsOf, mostTold, isSegmentTitle } = await reportCode(
 
 const ROUNDS = 16;
 const AVERAGED = 10;
-const DROPOUT = 0.5;
+const DROPOUT = 0.4;
 /** At first no part tells more than another. */
 const WHOLE_ROUNDS = 2;
 

@@ -32,26 +32,15 @@ test.each([
 });
 
 test.each([
-  ['брюшная-полость-норма', 'Селезёнка', 'Селезёнка и надпочечники не изменены.', ['Надпочечники']],
-  ['брюшная-полость-норма', 'Селезёнка', 'Почки и селезёнка увеличены.', []],
-  ['брюшная-полость-норма', 'Лимфатические узлы', 'Лимфоузлы ворот печени не увеличены.', []],
-  ['суставы-коленный-сустав-артроз', 'Медиальный мениск', 'Мениски целы.', ['Латеральный мениск']],
-  ['суставы-коленный-сустав-артроз', 'Крестообразные связки', 'Передняя крестообразная связка цела.', []],
-  [
-    'кт-органы-грудной-клетки',
-    'Плевральные полости',
-    'Плевра, сердце и бронхи обычные.',
-    ['Трахея и бронхи', 'Сердце и сосуды'],
-  ],
-])('in %s, «%s: %s» answers for %j, too', (id, where, said, others) => {
+  ['брюшная-полость-норма', 'Селезёнка', 'Селезёнка и почки не изменены.', 'Почки'],
+  ['суставы-коленный-сустав-артроз', 'Медиальный мениск', 'Мениски целы.', 'Латеральный мениск'],
+  ['брюшная-полость-норма', 'Рекомендации', 'УЗИ почек через год.', 'Почки'],
+])('in %s, «%s: %s» leaves what is ready under «%s»', (id, where, said, other) => {
   const template = (builtIn as ReportTemplate[]).find((one) => one.id === id)!;
   const report = newReport(template);
   report.sections.find(({ t }) => t === where)!.said = said;
   const judged = judgeTemplate(report, template);
-  const isOut = (i: number) => judged[i]!.some(({ because, struck }) => struck && because === said);
-  expect(report.sections.flatMap(({ t, k }, i) => (!k && t !== where && isOut(i) ? t : [])).sort()).toEqual(
-    [...others].sort(),
-  );
+  expect(judged[report.sections.findIndex(({ t }) => t === other)]!.some(({ struck }) => struck)).toBe(false);
 });
 
 test('a finding on two levels takes the place of what both say ready', () => {

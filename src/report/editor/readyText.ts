@@ -21,7 +21,6 @@ import { COMPARISON, type OpenReport, PREAMBLE } from './openReport.ts';
 import { norm } from './phrases.ts';
 import { type Denial, saidBesideResults } from './results.ts';
 import { type ConfirmedContent, knownSections, stockOf } from './sectionText.ts';
-import { toldTogether } from './toldTogether.ts';
 import { apart, FIELDS, leavingText, lettersOf, partsOf, rangesOf, type Settled, settle } from './unfilled.ts';
 
 export interface TemplateSentence extends Settled {
@@ -146,22 +145,16 @@ export function judgeTemplate(
     const own = (k && !before && confirmed?.[k]) || written[i]!;
     return i === confirmed?.section ? `${own}\n${confirmed.text}` : own;
   });
-  const findingOf = (at: number, text: string): Finding => ({ t: sections[at]!.t, text, found: foundIn(text) });
-  // What the conclusion tells was found as well.
-  const found = sections.flatMap(({ k }, i): Finding[] =>
-    k && k !== 'concl' ? [] : sentencesOf(said[i]!).flatMap((text) => (saysNormal(text) ? [] : findingOf(i, text))),
-  );
+  const findingsIn = (text: string, at: number): Finding[] => {
+    const { t, k } = sections[at]!;
+    // What the conclusion tells was found as well. What is advised was not.
+    if (k === 'rec') return [];
+    return sentencesOf(text).flatMap((one) => (saysNormal(one) ? [] : { t, text: one, found: foundIn(one) }));
+  };
   // What waits for a draft, or found no section, was said all the same.
   const waiting = asm ? { items: [], unclear: asm.unclear } : placed(known, raw);
-  for (const { to, text } of waiting.items) if (!saysNormal(text)) found.push(findingOf(to, text));
-  const remarks = [
-    ...sections.flatMap(({ t, k }, i) => (k || PREAMBLE.includes(t) ? [] : sentencesOf(said[i]!))),
-    ...waiting.items.flatMap(({ to, text }) => (sections[to]!.k ? [] : text)),
-  ];
-  const together = toldTogether(known, remarks);
-  const described = sections.map(
-    (_, i) => sentencesOf(said[i]!)[0] ?? waiting.items.find(({ to }) => to === i)?.text ?? together[i],
-  );
+  const found = [...said.flatMap(findingsIn), ...waiting.items.flatMap(({ to, text }) => findingsIn(text, to))];
+  const described = sections.map((_, i) => sentencesOf(said[i]!)[0] ?? waiting.items.find(({ to }) => to === i)?.text);
   const findings = found.flatMap(foundNow);
   const unplaced = waiting.unclear.flatMap(sentencesOf).find((text) => !saysNormal(text));
 
@@ -187,11 +180,12 @@ export function judgeTemplate(
       const { pieces, notation } = sentence;
       const decided = section.stays?.[notation];
       // What the doctor typed, chose or measured is never dropped unasked.
-      const isOwn = (stock && !stock.has(notation)) || pieces.some(isPicked);
+      const isWritten = stock !== undefined && !stock.has(notation);
+      const isOwn = isWritten || pieces.some(isPicked);
       const hasMeasured = pieces.some((piece) => isMeasured(piece) && !said[i]!.includes(exactText([piece])));
       const again = repeated.find((one) => one.includes(` ${norm(text)} `) || (isMethod && namesSameStudy(one, text)));
       const told =
-        isMethod && !isOwn && decided === undefined
+        isMethod && !isWritten && decided === undefined
           ? toldOfMethod(pieces, sentence.cuts, said[i]!, [raw, ...said])
           : [];
       const { text: finding, surely } = conclusion ?? against(notation);

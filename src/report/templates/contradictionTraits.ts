@@ -103,4 +103,4 @@ export function mostTold({ ready, words }: Traits, weights: ArrayLike<number>, s
 }
 
 /** A ready sentence leaves where a finding makes it so surely untrue. */
-export const UNTRUE = 2.5;
+export const UNTRUE = 1.75;
