@@ -4,6 +4,6 @@
  */
 
 export { conclusionRange } from './conclusion/dictated.ts';
-export { impressionDraft } from './conclusion/impressionDraft.ts';
+export { briefImpression, impressionDraft } from './conclusion/impressionDraft.ts';
 export { PickTemplate } from './templatePick/pickTemplate.ts';
 export { draftWarn } from './warnings/draftWarn.ts';

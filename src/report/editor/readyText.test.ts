@@ -43,6 +43,18 @@ test.each([
   expect(judged[report.sections.findIndex(({ t }) => t === other)]!.some(({ struck }) => struck)).toBe(false);
 });
 
+test('advice that nobody gave leaves only with the template of the doctor himself', () => {
+  const template = (builtIn as ReportTemplate[]).find(({ id }) => id === 'мягкие-ткани-перианальная-область-свищ')!;
+  const standsIn = (one: ReportTemplate, said: string) => {
+    const report = newReport(one);
+    report.sections.find(({ t }) => t === 'Свищевые ходы')!.said = said;
+    return !judgeTemplate(report, one)[report.sections.findIndex(({ k }) => k === 'rec')]![0]!.struck;
+  };
+  expect(standsIn(template, '')).toBe(true);
+  expect(standsIn(template, 'Транссфинктерный свищ.')).toBe(false);
+  expect(standsIn({ ...template, user: true }, 'Транссфинктерный свищ.')).toBe(true);
+});
+
 test('a finding on two levels takes the place of what both say ready', () => {
   const template = (builtIn as ReportTemplate[]).find(({ id }) => id === 'позвоночник-шейный-отдел')!;
   const report = newReport(template);

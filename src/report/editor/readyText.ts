@@ -170,6 +170,8 @@ export function judgeTemplate(
     const sentences = settledSentences(section, template);
     // The conclusion of a built-in template may itself tell of findings; that of an own one was another patient's.
     const tellsOfFindings = isConclusion && !template?.user && sentences.every(({ text }) => !saysNormal(text));
+    // What to do about a finding only the doctor can tell, and his own template tells it for him.
+    const isForAny = isConclusion ? !tellsOfFindings : section.k === 'rec' && !template?.user;
     /** What speaks most against a ready sentence: it denies that, or no sentence of the conclusion tells of it. */
     const against = (notation: string) =>
       (isDescription || tellsOfFindings ? findings : [])
@@ -190,7 +192,7 @@ export function judgeTemplate(
           : [];
       const { text: finding, surely } = conclusion ?? against(notation);
       const anyFinding = found.find(tellsOfNow)?.text ?? unplaced;
-      const denial = isConclusion && !tellsOfFindings ? anyFinding : surely > UNTRUE ? finding : undefined;
+      const denial = isForAny ? anyFinding : surely > UNTRUE ? finding : undefined;
       // What the doctor says of a section takes the place of what the template says of it.
       const instead = !isPreamble ? (described[i] ?? denial) : undefined;
       const because = isOwn ? '' : (instead ?? again ?? '');

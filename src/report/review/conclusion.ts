@@ -2,7 +2,7 @@
 import type { SectionTexts } from '../../base/records/drafts.ts';
 import { confirmedContent, draftInReport } from '../assistant/column/inReport.ts';
 import { change } from '../document/changes.ts';
-import { impressionDraft } from '../drafting/aiKb.ts';
+import { briefImpression } from '../drafting/aiKb.ts';
 import { conclusionIndex } from '../drafting/sections.ts';
 import { tidyText } from '../editor/markup.ts';
 import type { OpenReport, OpenSection } from '../editor/openReport.ts';
@@ -60,7 +60,7 @@ export function impressionOffer(report: OpenReport): string {
     findings[i] = entered(report, i);
   }
   const parts = draft.speechParts.length ? draft.speechParts : [draft.said];
-  return tidyText((draft.checked && draft.concl) || impressionDraft(draft.base, findings, parts));
+  return tidyText((draft.checked && draft.concl) || briefImpression(draft.base, findings, parts));
 }
 
 export function putConclusion(report: OpenReport, text: string): void {

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { ABDOMEN, requestFor, titled } from '../../../../test/drafting.ts';
 import { conclusionEdit } from './conclusionEdit.ts';
 import { conclusionRange, dictatedConclusion } from './dictated.ts';
-import { impressionDraft } from './impressionDraft.ts';
+import { briefImpression, impressionDraft } from './impressionDraft.ts';
 import { verifiedBrief } from './verifiedBrief.ts';
 
 const SECTIONS = titled('Печень', 'Почки', 'Сегмент L4-L5', 'Сравнение', 'Левый сустав', 'Заключение', 'Селезёнка');
@@ -55,6 +55,24 @@ test.each([
 ])('under «%s» «%s» is concluded as «%s»', (title, text, offer) => {
   const { sections } = requestFor(ABDOMEN, text);
   expect(impressionDraft(sections, { [sections.findIndex(({ t }) => t === title)]: text }, [text])).toBe(offer);
+});
+
+test.each([
+  [{ 0: 'Киста 12 мм.', 6: 'Разрыв 3 см.' }, 'Селезёнка: разрыв 3 см.\nПечень: киста 12 мм.'],
+  [{ 0: 'Киста 12 мм.', 6: 'Разрыв верхнего полюса, вокруг него скопление крови толщиной до 3 см.' }, ''],
+])('a conclusion is offered of short findings alone, the gravest first: %j', (secs, offer) => {
+  expect(briefImpression(SECTIONS, secs, ['киста'])).toBe(offer);
+});
+
+test.each([
+  [
+    'отёк крестца\nкартина перелома крестца\nлучевой проктит\nрекомендован контроль',
+    'картина перелома крестца\nлучевой проктит',
+  ],
+  ['картина гепатоза\nпечень увеличена', undefined],
+  ['уплотнение слева\nкартина пневмонии\nсердце увеличено', undefined],
+])('«%s» concludes without the word', (said, conclusion) => {
+  expect(conclusionRange(said)?.text.replace(/\nрекоменд.*/, '')).toBe(conclusion);
 });
 
 test.each([

@@ -3,6 +3,8 @@
 import { low } from '../../../base/wordEdges.ts';
 import { wordStart } from '../../language/forms.ts';
 import { dNum } from '../../language/numbers.ts';
+import { isFinding, isNoun } from '../../placing/learned.ts';
+import { wordsOf } from '../../placing/words.ts';
 
 /** «В заключение» begins one, too, as a breath of its own. */
 const HEADING = /(?<=^|[.!?;\s])(?:(?<=(?:^|\n)\s*)в )?заключение(?=[\s:.,;!?–—-]|$)/gi;
@@ -19,14 +21,27 @@ function isHeading(said: string, at: number): boolean {
   return said.slice(before.length, at).includes('\n') || !GOVERNING.test(lastWords);
 }
 
-/** «КТ-картина пневмонии», said last, concludes without that word. Only advice may follow. */
+/** «КТ-картина пневмонии», said last, concludes without that word. */
 const CONCLUDES =
-  /(?<=\n)(?:(?:(?:м?[рс]?кт|мрт?|рентген[а-яё]*)[- ])(?:картина|признаки)|картина|изменения (?:соответству|характерн)[а-яё]+) [^\n]+(?=(?:\n(?:рекоменд|показан[ао] |контроль|консультация|о )[^\n]*)*\s*$)/i;
+  /^(?:(?:(?:м?[рс]?кт|мрт?|рентген[а-яё]*)[- ])(?:картина|признаки)|картина|изменения (?:соответству|характерн)[а-яё]+) /i;
+const ADVISES = /^(?:рекоменд|показан[ао] |контроль|консультация|о )/i;
+/** «Лучевой проктит» */
+const isDiagnosis = (line: string): boolean => {
+  const [finding = '', ...qualities] = wordsOf(line).toReversed();
+  return isFinding(finding) && isNoun(finding) && qualities.every((word) => /(?:[ыио]й|ая|[ое]е)$/.test(word));
+};
+
+/** Only another diagnosis and advice may follow. */
+function concludingLine(said: string): number {
+  const lines = said.trimEnd().split('\n');
+  const last = lines.findLastIndex((line) => !ADVISES.test(line) && !isDiagnosis(line));
+  return last > 0 && CONCLUDES.test(lines[last]!) ? lines.slice(0, last).join('\n').length + 1 : -1;
+}
 
 /** The last heading, with the place where it ends. `isNamed`: only one with its word. */
 export function conclusionHeading(said: string, isNamed = false): { start: number; end: number } | undefined {
   const heading = [...said.matchAll(HEADING)].findLast(({ index }) => isHeading(said, index));
   if (heading) return { start: heading.index, end: heading.index + heading[0].length };
-  const start = isNamed ? -1 : said.search(CONCLUDES);
+  const start = isNamed ? -1 : concludingLine(said);
   return start < 0 ? undefined : { start, end: start };
 }

@@ -2,6 +2,7 @@
 import type { SectionTexts } from '../../../base/records/drafts.ts';
 import type { DraftSection } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
+import { gravityOf } from '../../assistant/gravity.ts';
 import { saysCorrection } from '../../language/corrections.ts';
 import { factLevels, factText } from '../../language/factText.ts';
 import { capitalised } from '../../language/finishSentence.ts';
@@ -113,4 +114,16 @@ export function impressionDraft(sections: DraftSection[], secs: SectionTexts, sp
   // «Толщина паренхимы до 17 мм» may as well be normal, and concludes nothing by itself.
   const concludes = lines.some(({ line, rank }) => rank < REMARK && sentencesIn(line).some(tellsOfFinding));
   return concludes ? distinct(lines.map(({ line }) => line)).join('\n') : '';
+}
+
+/** «L4-L5: правосторонняя парамедианная грыжа 6 мм» names a finding, its place and its side. */
+const MOST_WORDS = 7;
+const isBrief = (sentence: string): boolean =>
+  !/[,;](?!\d)/.test(sentence) && (sentence.match(/[а-яё]{3,}/gi) ?? []).length <= MOST_WORDS;
+
+/** The gravest finding first. Empty where it would only repeat the description: the doctor is asked to conclude himself. */
+export function briefImpression(...description: Parameters<typeof impressionDraft>): string {
+  const lines = impressionDraft(...description).split('\n');
+  if (!lines.flatMap(sentencesIn).every(isBrief)) return '';
+  return lines.toSorted((one, other) => gravityOf(other) - gravityOf(one)).join('\n');
 }
