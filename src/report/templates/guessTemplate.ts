@@ -32,6 +32,8 @@ const vesselsElsewhere = {
 
 const both = (...regions: RegExp[]) => ({ test: (name: string) => regions.every((one) => one.test(name)) });
 
+const NO_MUSCLES = /^(?!.*(?:muscle|мышц))/;
+
 /** In their order: "тазобедренный" is a hip before it is a pelvis. */
 const mrRules = (female: boolean, isOfOneSide: boolean): Rule[] => [
   [brainWithMore, 'Головной мозг', /^норма/],
@@ -39,8 +41,9 @@ const mrRules = (female: boolean, isOfOneSide: boolean): Rule[] => [
   [region.EAR, 'Головной мозг', /височные/],
   [region.FISTULA, 'Мягкие ткани', /перианальная область, свищ/],
   [region.PERINEUM, 'Мягкие ткани', /перианальная область$/],
-  [region.THIGH, 'Мягкие ткани', /^бедро/],
-  [region.CALF, 'Мягкие ткани', /^голень/],
+  // Muscles are compared with those of the other leg.
+  [isOfOneSide ? region.THIGH : both(region.THIGH, NO_MUSCLES), 'Мягкие ткани', /^бедро/],
+  [isOfOneSide ? region.CALF : both(region.CALF, NO_MUSCLES), 'Мягкие ткани', /^голень/],
   [region.SOFT_TISSUE, 'Мягкие ткани', /область интереса/],
   [/implant|имплант/, 'Молочные железы и средостение', /имплант/],
   [/mediast|средостен/, 'Молочные железы и средостение', /средостение/],

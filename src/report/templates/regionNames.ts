@@ -73,7 +73,7 @@ export const STERNOCLAVICULAR = words('sterno-?[ck]lav|^scj|^sc[ _-]?joint|^scg#
 export const THIGH = words('thigh#|femur#|upper leg#|oberschenkel|^бедр[ао]#');
 export const CALF = words('calf#|lower leg#|unterschenkel|^голен[ьи]#');
 export const LEG_MUSCLES = words(
-  '^мышцы|thighs|calves|femurs|^б[её]дер#|^голеней#|(?:lower|upper) legs|leg muscle|lower (?:limb|extremit)(?!.* joint)|мышц.*(?:б[её]д[её]?р|голен|нижн)',
+  '^мышцы|thighs|calves|femurs|^б[её]дер#|^голеней#|(?:lower|upper) legs|(?:leg|thigh|calf) muscle|lower (?:limb|extremit)(?!.* joint)|мышц.*(?:б[её]д[её]?р|голен|нижн)',
 );
 
 export const NECK = words(

@@ -59,8 +59,14 @@ test.each([
 
 test.each([
   [{ 0: 'Киста 12 мм.', 6: 'Разрыв 3 см.' }, 'Селезёнка: разрыв 3 см.\nПечень: киста 12 мм.'],
-  [{ 0: 'Киста 12 мм.', 6: 'Разрыв верхнего полюса, вокруг него скопление крови толщиной до 3 см.' }, ''],
-])('a conclusion is offered of short findings alone, the gravest first: %j', (secs, offer) => {
+  [
+    {
+      0: 'В седьмом сегменте у капсулы киста 12 мм с тонкой перегородкой и ровными контурами.',
+      6: 'Разрыв верхнего полюса длиной 3 см, вокруг него скопление крови, которое распространяется вдоль левого бокового канала.',
+    },
+    '',
+  ],
+])('a conclusion is offered while it is short, the gravest finding first: %j', (secs, offer) => {
   expect(briefImpression(SECTIONS, secs, ['киста'])).toBe(offer);
 });
 

@@ -116,14 +116,15 @@ export function impressionDraft(sections: DraftSection[], secs: SectionTexts, sp
   return concludes ? distinct(lines.map(({ line }) => line)).join('\n') : '';
 }
 
-/** «L4-L5: правосторонняя парамедианная грыжа 6 мм» names a finding, its place and its side. */
-const MOST_WORDS = 7;
-const isBrief = (sentence: string): boolean =>
-  !/[,;](?!\d)/.test(sentence) && (sentence.match(/[а-яё]{3,}/gi) ?? []).length <= MOST_WORDS;
+/** More words repeat the description. */
+const MOST_WORDS = 20;
 
 /** The gravest finding first. Empty where it would only repeat the description: the doctor is asked to conclude himself. */
 export function briefImpression(...description: Parameters<typeof impressionDraft>): string {
-  const lines = impressionDraft(...description).split('\n');
-  if (!lines.flatMap(sentencesIn).every(isBrief)) return '';
-  return lines.toSorted((one, other) => gravityOf(other) - gravityOf(one)).join('\n');
+  const text = impressionDraft(...description);
+  if ((text.match(/[а-яё]{3,}/gi) ?? []).length > MOST_WORDS) return '';
+  return text
+    .split('\n')
+    .toSorted((one, other) => gravityOf(other) - gravityOf(one))
+    .join('\n');
 }
