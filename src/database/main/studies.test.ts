@@ -162,6 +162,20 @@ test('computed series lie in the study’s folder, or come back with a study tha
   expect(studies.derivedFolder('1.2')).toBe(join(base, '1.2'));
 });
 
+test('whatever else lies on the disk that was chosen as the inbox is neither listed nor deleted', async () => {
+  const { api, inbox, sync, program } = await openDatabaseRig();
+  await writeStudy(join(inbox, '1.2'), { uid: '1.2', series: slices(1) });
+  const work = join(inbox, 'Диссертация');
+  await writeStudy(join(work, 'снимки'), { uid: '1.3', series: slices(1) });
+  await sync();
+  expect(await api.db.list()).toMatchObject([{ studyUid: '1.2', folder: join(inbox, '1.2') }]);
+  // Earlier versions listed it.
+  await program.studies.indexFolder(work, 'received');
+  expect(await api.db.remove('1.3')).toMatchObject({ ok: false });
+  expect(await api.db.remove('1.2')).toMatchObject({ ok: true });
+  expect(readdirSync(inbox)).toEqual(['Диссертация']);
+});
+
 test('deletes only folders of its own, and none that another study shares', async () => {
   const { api, root, base, inbox, program, platform } = await openDatabaseRig();
   const { studies } = program;
