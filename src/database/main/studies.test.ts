@@ -162,6 +162,17 @@ test('computed series lie in the study’s folder, or come back with a study tha
   expect(studies.derivedFolder('1.2')).toBe(join(base, '1.2'));
 });
 
+test('images that somebody else writes into a study’s folder count as soon as the doctor looks at it', async () => {
+  const { api, inbox, sync } = await openDatabaseRig();
+  const folder = join(inbox, '1.2');
+  await writeStudy(folder, { uid: '1.2', series: slices(2) });
+  await sync();
+  await writeStudy(folder, { uid: '1.2', series: [...slices(5), ...slices(3)] });
+  expect((await api.db.open('1.2')).files).toHaveLength(8);
+  const counts = async () => (await api.db.list()).map(({ count, series }) => [count, Object.keys(series).length]);
+  await vi.waitFor(async () => expect(await counts()).toEqual([[8, 2]]));
+});
+
 test('whatever else lies on the disk that was chosen as the inbox is neither listed nor deleted', async () => {
   const { api, inbox, sync, program } = await openDatabaseRig();
   await writeStudy(join(inbox, '1.2'), { uid: '1.2', series: slices(1) });
@@ -244,11 +255,10 @@ test('studies whose disk is away are listed again, and whole, when the doctor re
   program.windows.showDatabase();
   const goBack = async () => {
     changed.mockClear();
-    await vi.waitFor(() => {
-      platform.setFocus(null);
-      program.windows.database!.focus();
-      expect(changed).toHaveBeenCalled();
-    });
+    // Once: a look that still ran would meet the next change before its time.
+    platform.setFocus(null);
+    program.windows.database!.focus();
+    await vi.waitFor(() => expect(changed).toHaveBeenCalled());
     return api.db.news(0);
   };
   expect(await goBack()).not.toHaveProperty('away');
