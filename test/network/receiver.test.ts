@@ -278,7 +278,8 @@ test('images that the disk did not take are told in the row of their study until
   expect(await storeFiles(port, [others[1]!])).toEqual([0]);
   await vi.waitFor(async () => expect(await api.db.list()).toMatchObject([{ count: 4 }]), WAIT);
   expect((await api.db.list())[0]).not.toHaveProperty('refused');
-  expect(heard.batches.map(({ refused = false }) => refused)).toEqual([true, true, false]);
+  const announced = () => heard.batches.map(({ refused = false }) => refused);
+  await vi.waitFor(() => expect(announced()).toEqual([true, true, false]), WAIT);
 });
 
 test('whatever a caller does wrong, nothing is written and the next one is served', async () => {
