@@ -9,7 +9,7 @@ import { createEmitter } from '../../base/events.ts';
 import { noVoice, type OpenReport } from '../editor/openReport.ts';
 import { markStoredResults } from '../editor/results.ts';
 import type { StudyReport } from '../editor/state.ts';
-import { documentOf, recordsOf, writeRecords } from './records.ts';
+import { documentOf, type Place, recordsOf, writeRecords } from './records.ts';
 import { schema } from './schema.ts';
 
 export const documentEvents = createEmitter<{
@@ -19,6 +19,8 @@ export const documentEvents = createEmitter<{
   moved: [section: number];
   /** The doctor has changed the text of a section, by keys or by voice. */
   written: [held: StudyReport, section: number];
+  /** He has dragged something into a text; `moved` is where it came from, if it is to leave that place. */
+  dropped: [data: DataTransfer, at: Place, moved?: Place];
   /** He has accepted a conclusion of all that the description says. */
   concluded: [held: StudyReport];
   /** Once a step is through. What listeners change belongs to the same step. */
@@ -101,7 +103,8 @@ export function send(held: StudyReport, tr: Transaction, given?: By): void {
 
 /** What the doctor types, deletes and selects. `section` is that with the caret, where this is the text itself. */
 export function type(held: StudyReport, tr: Transaction, section?: number): void {
-  const goesOn = isTyping;
+  // What is selected and cut, or written over, comes back by itself, however soon that was done.
+  const goesOn = isTyping && held.state.selection.empty;
   asOneStep(() => {
     if (!goesOn && tr.docChanged) closeHistory(tr);
     if (tr.docChanged) step!.last = tr;
