@@ -346,6 +346,17 @@ test('a size that was measured for a phrase stays the one of its line when more 
   expect(await text()).toContain('В печени киста 30 мм.\nВ печени гемангиома 15 мм.');
 });
 
+test('who types goes on behind the number that was measured for the sentence', async () => {
+  const viewer = await openReport('detailed');
+  const { page } = viewer;
+  await page.click(saidIn('Почки'));
+  await page.keyboard.type('Справа киста ');
+  await viewer.measure(20, 15);
+  await page.click('#report-waiting');
+  await page.keyboard.type(', слева норма');
+  expect(await said(viewer)).toEqual(['Справа киста 20 мм, слева норма']);
+});
+
 test('a size that went into the ready text by itself belongs to the finding behind which the doctor puts it', async () => {
   const viewer = await openReport('detailed');
   const { page } = viewer;

@@ -59,6 +59,8 @@ export const openDocument = (key: string, uid: string, report: OpenReport, updat
 let step: { last?: Transaction; edited: Map<StudyReport, By>; by?: By } | null = null;
 /** Letters go on with the step of letters before them, and with no other. */
 let isTyping = false;
+/** The doctor's last change was typed. */
+export const isTypedLast = (): boolean => isTyping;
 
 /** While `step` is set. */
 function apply(held: StudyReport, tr: Transaction, by: By = 'doctor'): void {
@@ -72,10 +74,12 @@ function apply(held: StudyReport, tr: Transaction, by: By = 'doctor'): void {
 export function asOneStep<R>(work: () => R): R {
   if (step) return work();
   const edited = new Map<StudyReport, By>();
+  const wasTyping = isTyping;
   step = { edited };
   isTyping = false;
   try {
     const result = work();
+    isTyping = wasTyping && !edited.size;
     for (const [held, by] of edited) {
       // It comes again when a listener has changed it.
       edited.delete(held);

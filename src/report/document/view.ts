@@ -264,5 +264,8 @@ export function typeInto(section: number, part: Part): void {
   view.focus();
 }
 
+/** The keys go to the caret again. */
+export const writeOn = (): void => view.focus();
+
 /** The place of a slot or a choice that stands on the screen. */
 export const placeOfField = (element: Element): number => view.posAtDOM(element, 0, -1);
