@@ -1,5 +1,9 @@
 import { el } from './dom.ts';
 
+/** Text that is dragged into a text field is the field's. */
+const isForField = ({ target, dataTransfer }: DragEvent): boolean =>
+  !dataTransfer?.types.includes('Files') && (target as Element).matches?.(':read-write');
+
 /**
  * Takes files, folders and archives dropped anywhere on the window and gives their paths. While one drop
  * is being handled the next is refused.
@@ -10,6 +14,7 @@ export function acceptDrops(hint: string, handle: (paths: string[], event: DragE
   let busy = false;
 
   addEventListener('dragover', (event) => {
+    if (isForField(event)) return;
     event.preventDefault();
     const files = event.dataTransfer?.types.includes('Files') ?? false;
     if (event.dataTransfer) event.dataTransfer.dropEffect = busy || !files ? 'none' : 'copy';
@@ -19,6 +24,7 @@ export function acceptDrops(hint: string, handle: (paths: string[], event: DragE
     if (!event.relatedTarget) cover.hidden = true;
   });
   addEventListener('drop', async (event) => {
+    if (isForField(event)) return;
     event.preventDefault();
     cover.hidden = true;
     if (busy) return;

@@ -16,7 +16,7 @@ async function openReport(mode: 'simple' | 'detailed', description = 'Abdomen'):
 const saidIn = (title: string) => `.rep-said[aria-label="${title}"]`;
 const said = ({ page }: ViewerPage) =>
   page.$$eval('.rep-section > .rep-said', (parts) => parts.map(({ textContent }) => textContent).filter(Boolean));
-const combination = async ({ page }: ViewerPage, key: 'KeyZ' | 'KeyY' | 'End') => {
+const combination = async ({ page }: ViewerPage, key: 'KeyA' | 'KeyZ' | 'KeyY' | 'End') => {
   await page.keyboard.down('Control');
   await page.keyboard.press(key);
   await page.keyboard.up('Control');
@@ -35,6 +35,14 @@ const paste = (viewer: ViewerPage, text: string, html = '') =>
     text,
     html,
   );
+
+/** What the selected text gives to the clipboard. */
+const copied = ({ page }: ViewerPage) =>
+  page.evaluate(() => {
+    const clipboardData = new DataTransfer();
+    document.activeElement!.dispatchEvent(new ClipboardEvent('copy', { clipboardData, bubbles: true }));
+    return { text: clipboardData.getData('text/plain'), html: clipboardData.getData('text/html') };
+  });
 
 test('undo takes back typing by itself, and redo brings back all of it', async () => {
   const viewer = await openReport('detailed');
@@ -59,6 +67,88 @@ test('undo takes back typing by itself, and redo brings back all of it', async (
   await combination(viewer, 'KeyZ');
   await page.keyboard.type('!');
   expect(await said(viewer)).toEqual(['Киста.', 'отёк стенки!', 'камень']);
+
+  // What was selected comes back by itself, also when it was deleted right after it had been typed.
+  await combination(viewer, 'KeyA');
+  await page.keyboard.press('Delete');
+  await combination(viewer, 'KeyZ');
+  expect(await said(viewer)).toEqual(['Киста.', 'отёк стенки!', 'камень']);
+
+  // A choice takes no caret, but it is taken back by the same key.
+  await page.keyboard.press('Escape');
+  await page.click('.rch > i');
+  await page.waitForSelector('.rch > .on');
+  await combination(viewer, 'KeyZ');
+  await page.waitForSelector('.rch:not(:has(.on))');
+});
+
+test('what is typed in any text of a section is in the report', async () => {
+  const viewer = await openReport('detailed');
+  const { page } = viewer;
+  const words = [];
+  for (const part of await page.$$('.rep-section:nth-of-type(5) > .rep-part')) {
+    if (!(await part.isVisible())) continue;
+    words.push(`слово${words.length}`);
+    await part.click();
+    await page.keyboard.type(words.at(-1)!);
+  }
+  expect(words).toHaveLength(2);
+  const text = await viewer.run(({ Report }) => Report.text().toLowerCase());
+  expect(words.filter((word) => !text.includes(word))).toEqual([]);
+});
+
+test('text is dragged into another section, and into none of its titles', async () => {
+  const viewer = await openReport('detailed');
+  const { page } = viewer;
+  await page.setViewport({ width: 1400, height: 1000 });
+  await page.click(saidIn('Почки'));
+  await page.keyboard.type('камень');
+  const dragTo = async (target: string) => {
+    const source = (await page.$(saidIn('Почки')))!;
+    await source.click();
+    await combination(viewer, 'KeyA');
+    const { x, y } = (await source.boundingBox())!;
+    await page.mouse.move(x + 20, y + 10);
+    await page.mouse.down();
+    // Only a slow start is a drag.
+    await page.mouse.move(x + 28, y + 14, { steps: 3 });
+    const { x: left, y: top } = (await (await page.$(target))!.boundingBox())!;
+    await page.mouse.move(left + 20, top + 10, { steps: 5 });
+    await page.mouse.up();
+  };
+  await dragTo('.rep-section:has([aria-label="Надпочечники"]) .rep-title');
+  expect(await said(viewer)).toEqual(['камень']);
+  await dragTo(saidIn('Надпочечники'));
+  await viewer.shows(saidIn('Надпочечники'), 'камень');
+  expect(await said(viewer)).toEqual(['камень']);
+  await combination(viewer, 'KeyZ');
+  await viewer.shows(saidIn('Почки'), 'камень');
+});
+
+test('copied ready text takes no example number along, and only the chosen option', async () => {
+  const viewer = await openReport('detailed');
+  const { page } = viewer;
+  const copyReady = async (title: string) => {
+    // Beside its choices.
+    await page.click(`.rep-tpl[aria-label="${title}"]`, { offset: { x: 20, y: 10 } });
+    await combination(viewer, 'KeyA');
+    return copied(viewer);
+  };
+  await page.click('.rch > i');
+  const method = await copyReady('Методика');
+  for (const form of [method.text, method.html.replace(/<[^>]*>/g, '')]) {
+    expect(form).toContain('без внутривенного контрастирования');
+    expect(form).not.toContain('с внутривенным');
+  }
+  const { text, html } = await copyReady('Сосуды');
+  expect(text).toContain('Воротная вена диаметром — мм.');
+  await page.click(saidIn('Дополнительно'));
+  await paste(viewer, text, html);
+  expect(await viewer.run(({ Report }) => Report.text())).not.toContain('11 мм');
+  // There the example is one.
+  await page.click('.rep-tpl[aria-label="Селезёнка"]');
+  await paste(viewer, text, html);
+  await viewer.shows('.rep-tpl[aria-label="Селезёнка"]', '11 мм');
 });
 
 test('pasted sentences stay apart from those that stand there', async () => {
@@ -70,7 +160,7 @@ test('pasted sentences stay apart from those that stand there', async () => {
   await paste(viewer, 'Печень увеличена.\vВ почке киста');
   await paste(viewer, '5 мм');
   await paste(viewer, ' справа, камень');
-  await paste(viewer, 'в мочеточнике слева');
+  await paste(viewer, 'в моче\u00adточнике слева');
   expect(await page.$eval('.rep-raw', ({ innerHTML }) => innerHTML)).toBe(
     'холедох 9 мм<br>Печень увеличена.<br>В почке киста 5 мм справа, камень в мочеточнике слева',
   );
@@ -92,10 +182,12 @@ test('a number that is pasted into the report of another patient stays as it is 
   await viewer.run(({ Report }) => Report.heard('В печени киста'));
   await viewer.measure(12, 15);
   await page.click('#report-waiting');
-  const copied = await page.$eval(saidIn('Печень'), ({ innerHTML }) => innerHTML);
+  await page.click(saidIn('Печень'));
+  await combination(viewer, 'KeyA');
+  const { text, html } = await copied(viewer);
   await turnTo('Second');
   await page.click(saidIn('Печень'));
-  await paste(viewer, '', copied);
+  await paste(viewer, text, html);
   await turnTo('First');
   await viewer.drag(0, [
     [22, 15],
@@ -252,6 +344,17 @@ test('a size that was measured for a phrase stays the one of its line when more 
   await say('отмени');
   await say('в печени гемангиома 15 мм');
   expect(await text()).toContain('В печени киста 30 мм.\nВ печени гемангиома 15 мм.');
+});
+
+test('who types goes on behind the number that was measured for the sentence', async () => {
+  const viewer = await openReport('detailed');
+  const { page } = viewer;
+  await page.click(saidIn('Почки'));
+  await page.keyboard.type('Справа киста ');
+  await viewer.measure(20, 15);
+  await page.click('#report-waiting');
+  await page.keyboard.type(', слева норма');
+  expect(await said(viewer)).toEqual(['Справа киста 20 мм, слева норма']);
 });
 
 test('a size that went into the ready text by itself belongs to the finding behind which the doctor puts it', async () => {

@@ -9,7 +9,7 @@ import { createEmitter } from '../../base/events.ts';
 import { noVoice, type OpenReport } from '../editor/openReport.ts';
 import { markStoredResults } from '../editor/results.ts';
 import type { StudyReport } from '../editor/state.ts';
-import { documentOf, recordsOf, writeRecords } from './records.ts';
+import { documentOf, type Place, recordsOf, writeRecords } from './records.ts';
 import { schema } from './schema.ts';
 
 export const documentEvents = createEmitter<{
@@ -19,6 +19,8 @@ export const documentEvents = createEmitter<{
   moved: [section: number];
   /** The doctor has changed the text of a section, by keys or by voice. */
   written: [held: StudyReport, section: number];
+  /** He has dragged something into a text; `moved` is where it came from, if it is to leave that place. */
+  dropped: [data: DataTransfer, at: Place, moved?: Place];
   /** He has accepted a conclusion of all that the description says. */
   concluded: [held: StudyReport];
   /** Once a step is through. What listeners change belongs to the same step. */
@@ -57,6 +59,8 @@ export const openDocument = (key: string, uid: string, report: OpenReport, updat
 let step: { last?: Transaction; edited: Map<StudyReport, By>; by?: By } | null = null;
 /** Letters go on with the step of letters before them, and with no other. */
 let isTyping = false;
+/** The doctor's last change was typed. */
+export const isTypedLast = (): boolean => isTyping;
 
 /** While `step` is set. */
 function apply(held: StudyReport, tr: Transaction, by: By = 'doctor'): void {
@@ -70,10 +74,12 @@ function apply(held: StudyReport, tr: Transaction, by: By = 'doctor'): void {
 export function asOneStep<R>(work: () => R): R {
   if (step) return work();
   const edited = new Map<StudyReport, By>();
+  const wasTyping = isTyping;
   step = { edited };
   isTyping = false;
   try {
     const result = work();
+    isTyping = wasTyping && !edited.size;
     for (const [held, by] of edited) {
       // It comes again when a listener has changed it.
       edited.delete(held);
@@ -101,7 +107,8 @@ export function send(held: StudyReport, tr: Transaction, given?: By): void {
 
 /** What the doctor types, deletes and selects. `section` is that with the caret, where this is the text itself. */
 export function type(held: StudyReport, tr: Transaction, section?: number): void {
-  const goesOn = isTyping;
+  // What is selected and cut, or written over, comes back by itself, however soon that was done.
+  const goesOn = isTyping && held.state.selection.empty;
   asOneStep(() => {
     if (!goesOn && tr.docChanged) closeHistory(tr);
     if (tr.docChanged) step!.last = tr;

@@ -1,16 +1,16 @@
 /** The report's text on the screen. The editor takes what the doctor types there; whoever else changes the report uses `changes.ts`. */
-import type { Node } from 'prosemirror-model';
+import { DOMSerializer, type Fragment, type Node } from 'prosemirror-model';
 import { EditorState, type Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { Decoration, DecorationSet, EditorView, type NodeView, type ViewMutationRecord } from 'prosemirror-view';
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
-import type { Piece } from '../editor/markup.ts';
+import { exactText, htmlOf, type Piece, withoutExample } from '../editor/markup.ts';
 import { noVoice } from '../editor/openReport.ts';
 import { panel, type StudyReport } from '../editor/state.ts';
 import { button, panelDocument, ui } from '../elements/elements.ts';
 import { asOneStep, documentEvents, type } from './changes.ts';
 import { type Place, placeIn, sectionAt } from './records.ts';
-import { contentOf, type Part, schema } from './schema.ts';
+import { contentOf, type Part, piecesIn, schema } from './schema.ts';
 
 const CLASSES: Partial<Record<Part | 'dictation', string>> = {
   dictation: 'rep-raw',
@@ -94,6 +94,37 @@ function showCaret(change: () => void): void {
 const breakLine = ({ state, dispatch }: EditorView) =>
   showCaret(() => dispatch(state.tr.replaceSelectionWith(schema.nodes.line!.create(), false).scrollIntoView()));
 
+/** The copied stretch of a text; around it stand its section and its part. */
+function copiedPieces({ firstChild }: Fragment): readonly Piece[] {
+  if (!firstChild) return [];
+  return firstChild.isTextblock ? piecesIn(firstChild) : copiedPieces(firstChild.content);
+}
+
+const copiedText = (content: Fragment): string => exactText(copiedPieces(content).map(withoutExample));
+
+/** Other programs get words, and no option that was not chosen. Its numbers and choices are for a report. */
+class CopiedText extends DOMSerializer {
+  override serializeFragment(content: Fragment): HTMLElement {
+    const pieces = copiedPieces(content);
+    const copied = el('div');
+    copied.innerHTML = htmlOf([copiedText(content)]);
+    if (pieces.some((piece) => typeof piece !== 'string')) copied.dataset.report = htmlOf(pieces);
+    return copied;
+  }
+}
+
+/** Nothing is dropped between the texts, nor what is dragged on itself. */
+function drop(shown: EditorView, { clientX, clientY, dataTransfer }: DragEvent, moves: boolean): true {
+  const { doc, selection } = shown.state;
+  const { pos = 0 } = shown.posAtCoords({ left: clientX, top: clientY }) ?? {};
+  const { parent } = doc.resolve(pos);
+  const isText = parent.isTextblock && !['title', 'before'].includes(parent.type.name);
+  if (!isText || (moves && selection.from <= pos && pos <= selection.to)) return true;
+  documentEvents.emit('dropped', dataTransfer!, { from: pos, to: pos }, moves ? selection : undefined);
+  shown.focus();
+  return true;
+}
+
 /** The part with the caret. */
 const partAround = ({ $from }: Selection): Place | undefined =>
   $from.parent.isTextblock ? { from: $from.start(), to: $from.end() } : undefined;
@@ -169,6 +200,9 @@ function createView(): EditorView {
             ),
       handleScrollToSelection: () => !isOutOfSight,
       handleKeyDown: keyDown,
+      clipboardSerializer: new CopiedText({}, {}),
+      clipboardTextSerializer: ({ content }) => copiedText(content),
+      handleDrop: (shown, event, _, moves) => drop(shown, event, moves),
     },
   );
 }
@@ -201,13 +235,13 @@ export function caret(): Place | undefined {
   return { from: Math.min(one, other), to: Math.max(one, other) };
 }
 
-/** In place of the selection, with the caret behind it. */
-export function replaceSelection(pieces: readonly Piece[]): void {
-  const { from, to } = caret()!;
+/** With the caret behind it. What is `moved` there leaves its own place. */
+export function replaceText({ from, to }: Place, pieces: readonly Piece[], moved?: Place): void {
   const { tr } = view.state;
   const content = contentOf(pieces);
   tr.replaceWith(from, to, content);
   tr.setSelection(TextSelection.create(tr.doc, from + content.size));
+  if (moved) tr.delete(tr.mapping.map(moved.from), tr.mapping.map(moved.to));
   showCaret(() => asOneStep(() => typed(tr.scrollIntoView())));
 }
 
@@ -229,6 +263,9 @@ export function typeInto(section: number, part: Part): void {
   typed(view.state.tr.setSelection(TextSelection.create(view.state.doc, place.to)));
   view.focus();
 }
+
+/** The keys go to the caret again. */
+export const writeOn = (): void => view.focus();
 
 /** The place of a slot or a choice that stands on the screen. */
 export const placeOfField = (element: Element): number => view.posAtDOM(element, 0, -1);

@@ -40,6 +40,10 @@ export const isChoice = (piece: Piece): piece is Choice => typeof piece !== 'str
 export const isPicked = (piece: Piece): boolean => isChoice(piece) && piece.chosen >= 0 && !piece.auto;
 export const isMeasured = (piece: Piece): boolean => isSlot(piece) && piece.vals.length > 0;
 
+/** The template's example says nothing of this patient. */
+export const withoutExample = (piece: Piece): Piece =>
+  isSlot(piece) && !piece.vals.length ? { ...piece, tpl: piece.tpl.replace(/\d+(?:[.,]\d+)?/g, ' ') } : piece;
+
 export function piecesOfTemplate(text: TemplateText): Piece[] {
   const withChoices = (run: string) =>
     run.split(/⟨([^⟨⟩]*)⟩/).map((part, i): Piece => (i % 2 ? { options: part.split('|'), chosen: -1 } : part));

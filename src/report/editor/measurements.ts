@@ -2,8 +2,9 @@
 import type { ReportMeasure } from '../../base/records/report.ts';
 import { quoted } from '../../i18n/language.ts';
 import { endFinding, takeSize } from '../assistant/column/phrases.ts';
-import { asOneStep } from '../document/changes.ts';
+import { asOneStep, isTypedLast } from '../document/changes.ts';
 import { type Field, fieldsIn, setField } from '../document/fields.ts';
+import { writeOn } from '../document/view.ts';
 import { isOpen, tell, ui } from '../elements/elements.ts';
 import { sizeIntoSections } from './dictatedSections.ts';
 import { addToPhrase } from './freeDictation.ts';
@@ -70,6 +71,13 @@ export function receiveMeasurement(measure: ReportMeasure): boolean {
 
 export function insertLast(): void {
   asOneStep(insertWaiting);
+}
+
+/** Who was typing goes on behind the number. The button goes with it, and the letters would press the keys of the images. */
+export function insertByButton(): void {
+  const isWriting = isTypedLast() && caretForNumber() !== undefined;
+  insertLast();
+  if (isWriting) writeOn();
 }
 
 function insertWaiting(): void {

@@ -6,8 +6,8 @@
  */
 import { WORD_END, WORD_START } from '../../base/wordEdges.ts';
 import { resemblesFinding } from '../placing/normal.ts';
-import { type Choice, exactText, isChoice, isPassage, isSlot, type Piece, tidyText } from './markup.ts';
-import { isFilled, type Slot, unitOf } from './slot.ts';
+import { type Choice, exactText, isChoice, isPassage, isSlot, type Piece, tidyText, withoutExample } from './markup.ts';
+import { isFilled, type Slot } from './slot.ts';
 
 export interface Settled {
   /** A gap stays that the doctor has to see first. */
@@ -194,10 +194,9 @@ const leavingPieces = ({ pieces, cuts }: Sentence) =>
 export const openFields = (sentence: Sentence): Piece[] =>
   leavingPieces(sentence).filter((piece) => isOpen(piece) || isHalfFilled(piece));
 
-/** What leaves, with gaps for open numbers. After a cut it begins with a capital again, and is nothing without a word. */
+/** What leaves, with gaps for open numbers. Where its beginning was cut it has a capital again, and is nothing without a word. */
 export function leavingText(sentence: Sentence): string {
-  const asGap = (piece: Piece) => (isOpenSlot(piece) ? { ...piece, tpl: ` ${unitOf(piece)}` } : piece);
-  const text = exactText(leavingPieces(sentence).map(asGap));
+  const text = exactText(leavingPieces(sentence).map(withoutExample));
   if (!sentence.cuts.length) return text;
   if (!/[\p{L}\d]/u.test(text)) return '';
   return text
@@ -205,7 +204,7 @@ export function leavingText(sentence: Sentence): string {
     .replace(/[,;]+(?=[.;])/g, '')
     .replace(/ {2,}/g, ' ')
     .replace(/^[\s,;.—]+/, '')
-    .replace(/^[а-яё]/, (letter) => letter.toUpperCase());
+    .replace(/^[а-яё]/, (letter) => (sentence.cuts[0]![0] ? letter : letter.toUpperCase()));
 }
 
 /** `stock` is the template's own text, which may be left out unasked. */

@@ -107,6 +107,7 @@ const root = el('aside', {
   id: 'report',
   className: 'side-panel right rep-panel',
   hidden: true,
+  tabIndex: -1,
   ariaLabel: 'Описание исследования',
 });
 

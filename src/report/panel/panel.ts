@@ -16,7 +16,7 @@ import { startFollowing } from '../editor/followMeasurements.ts';
 import { heard } from '../editor/heard.ts';
 import { inputTarget, insertText } from '../editor/insertText.ts';
 import { finishedReport } from '../editor/leaving.ts';
-import { drawWaiting, insertLast, receiveMeasurement } from '../editor/measurements.ts';
+import { drawWaiting, insertByButton, receiveMeasurement } from '../editor/measurements.ts';
 import { addToNotes, copyReport } from '../editor/output.ts';
 import { panelStudy } from '../editor/panelStudy.ts';
 import { reportEvents } from '../editor/reportEvents.ts';
@@ -132,7 +132,7 @@ function startControls(): void {
     [ui.detach, () => (isDetached() ? dock() : detach())],
     [ui.close, hide],
     [ui.turn, () => turnToActive(hide)],
-    [ui.waiting, insertLast],
+    [ui.waiting, insertByButton],
     [ui.undo, undoLast],
     [ui.copy, copyReport],
     [ui.word, openInWord],

@@ -201,7 +201,6 @@ export function startCineBar(): void {
     },
     true,
   );
-  addEventListener('resize', () => {
-    if (bar) placeInWindow(bar.element, bar.element.offsetLeft, bar.element.offsetTop);
-  });
+  // Also when a panel beside the images opens, whose buttons it would cover.
+  new ResizeObserver(goHome).observe(byId('grid'));
 }
