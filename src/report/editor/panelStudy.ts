@@ -3,8 +3,7 @@
  * are there for comparison, so they take the report over only when the doctor asks for theirs.
  */
 import type { PatientRecord, StudyRecord } from '../../base/records/series.ts';
-import { mayBeSameName } from '../../dicom/patient/sameName.ts';
-import { keyOfStudy, likelySamePatient } from '../../dicom/recognising/samePatient.ts';
+import { isBornAndNamedAlike, keyOfStudy, likelySamePatient } from '../../dicom/recognising/samePatient.ts';
 import { app } from '../../viewer/display/app.ts';
 import { currentPatient, shownStudy, studiesInView } from '../../viewer/display/openStudies.ts';
 import type { Shown } from '../../viewer/display/shown.ts';
@@ -23,9 +22,7 @@ const reports = new Map<string, Reported>();
 const reportedOf = (patient: PatientRecord | undefined): StudyRecord | undefined =>
   patient?.studies.find((study) => keyOfStudy(study) === reports.get(patient.key)?.study);
 
-/** Each clinic writes the name in its own alphabet and gives an ID of its own. */
-const isOnePerson = (a: StudyRecord, b: StudyRecord): boolean =>
-  likelySamePatient(a, b) || (a.birth !== '' && a.birth === b.birth && mayBeSameName(a.patientName, b.patientName));
+const isOnePerson = (a: StudyRecord, b: StudyRecord) => likelySamePatient(a, b) || isBornAndNamedAlike(a, b);
 
 /** The patient being read, with the studies in view that another clinic made of the same person. */
 function patientRead(): PatientRecord | undefined {
