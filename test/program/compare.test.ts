@@ -189,8 +189,16 @@ test('a study that was closed is opened again from the database', async () => {
     setActive(viewports().find(({ series }) => series.images[0].seriesDesc === 'T1 SE TRA'));
     document.querySelector('.sc-close-study').click();
     await until(() => app.studies.length === 1);
-    await setLayout('1x1');
+    await setLayout('1x2');
     viewports()[0].setSeries(app.studies[0].series[0], 4);
+    viewports()[1].setSeries(app.studies[0].series[1]);
+    setActive(viewports()[0]);
+    // A double click's second one lands there, once the status line says that the study is being opened.
+    const second = new MutationObserver(() => {
+      second.disconnect();
+      setActive(viewports()[1]);
+    });
+    second.observe(document.querySelector('#status'), { childList: true, characterData: true, subtree: true });
     document.querySelector('#btn-compare').click();
     await until(() => app.compare);
     await settled();
