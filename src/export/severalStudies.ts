@@ -2,7 +2,7 @@
 import type { ExportedStudy } from '../base/records/exports.ts';
 import type { OpenedStudy, StudyListEntry } from '../base/records/studies.ts';
 import { titleOf } from '../database/list/naming.ts';
-import { surelySamePatient } from '../dicom/recognising/samePatient.ts';
+import { isBornAndNamedAlike, surelySamePatient } from '../dicom/recognising/samePatient.ts';
 import { T } from '../i18n/language.ts';
 import { fmtDate } from '../kit/wording/dates.ts';
 import { distinctNames } from './names.ts';
@@ -14,7 +14,8 @@ export interface StudyToExport {
 
 type Study = StudyToExport['study'];
 
-const isOfSame = (one: Study, other: Study) => one === other || surelySamePatient(one, other);
+const isOfSame = (one: Study, other: Study) =>
+  one === other || surelySamePatient(one, other) || isBornAndNamedAlike(one, other);
 
 export const areOfOne = (studies: Study[]): boolean => studies.every((study) => isOfSame(studies[0]!, study));
 

@@ -97,6 +97,38 @@ test('the matching series come side by side and scroll by the same distance', as
   expect(await run('return [app.compare, viewports()[0].comparePicker.hidden]')).toEqual([null, true]);
 });
 
+test('an even earlier study that was added beside the two scrolls with them, whichever is scrolled', async () => {
+  const run = await openViewer(reading, prior, { ...prior, date: '20200102' });
+  const seen = await run(`
+    await setLayout('1x2');
+    const [a, b, c] = ['20240510', '20230211', '20200102'].map((one) => app.studies.find(({ date }) => date === one));
+    viewports()[0].setSeries(a.series[0], 4);
+    viewports()[1].setSeries(b.series[1]);
+    setActive(viewports()[0]);
+    document.querySelector('#btn-compare').click();
+    await until(() => document.querySelector('#menu .menu-item'));
+    document.querySelector('#menu .menu-item').click();
+    await until(() => app.compare);
+    const entry = [...document.querySelectorAll('#series .sc-study')].at(-1).querySelectorAll('.sc-entry')[1];
+    entry.dispatchEvent(new MouseEvent('click', { bubbles: true, ctrlKey: true }));
+    await until(() => viewports()[2]?.image);
+    setLink('slices', true);
+    const at = () => app.compare && ${AT}.slice(0, 3);
+    const seen = [at()];
+    for (const [place, steps] of [[0, 3], [2, -5], [1, 5]]) {
+      viewports()[place].step(steps);
+      seen.push(at());
+    }
+    return seen;
+  `);
+  expect(seen).toEqual([
+    [4, 10, 10],
+    [7, 15, 15],
+    [4, 10, 10],
+    [7, 15, 15],
+  ]);
+});
+
 test('a radiograph stands beside the earlier one of the same side and direction', async () => {
   const breast = (side: string, view: string): SeriesDescription => ({
     modality: 'MG',
@@ -157,8 +189,16 @@ test('a study that was closed is opened again from the database', async () => {
     setActive(viewports().find(({ series }) => series.images[0].seriesDesc === 'T1 SE TRA'));
     document.querySelector('.sc-close-study').click();
     await until(() => app.studies.length === 1);
-    await setLayout('1x1');
+    await setLayout('1x2');
     viewports()[0].setSeries(app.studies[0].series[0], 4);
+    viewports()[1].setSeries(app.studies[0].series[1]);
+    setActive(viewports()[0]);
+    // A double click's second one lands there, once the status line says that the study is being opened.
+    const second = new MutationObserver(() => {
+      second.disconnect();
+      setActive(viewports()[1]);
+    });
+    second.observe(document.querySelector('#status'), { childList: true, characterData: true, subtree: true });
     document.querySelector('#btn-compare').click();
     await until(() => app.compare);
     await settled();

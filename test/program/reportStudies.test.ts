@@ -37,8 +37,14 @@ async function measure(viewer: ViewerPage, date: string, mm: number): Promise<vo
 
 test('a look at a prior study leaves the report, its measurements and the paste key with the study being reported', async () => {
   vi.stubEnv('OSTV_SPEECH_TEST', '1');
+  // The earlier one comes from another clinic.
   const viewer = await startViewer(
-    { patient: PATIENT, date: '20240301', description: 'Earlier', series: SERIES },
+    {
+      patient: { ...PATIENT, name: 'IVANOV^IVAN', id: 'A-7/24' },
+      date: '20240301',
+      description: 'Earlier',
+      series: SERIES,
+    },
     { patient: PATIENT, date: '20260301', description: 'Present', series: SERIES },
   );
   const { page } = viewer;

@@ -85,12 +85,12 @@ test('surer finds hide the others, and the answer says how they were found', () 
   expect(level('ивнов', ivanov, false)).toBe(0);
 });
 
-test('whoever has the name in another alphabet comes along, after those who have it as typed', () => {
+test('whoever has the name in another alphabet, or with initials, comes along, after those who have it as typed', () => {
   const names = ['SOLOVEV^IVAN', 'Соловьев^Иван', 'Соловьева^Анна', 'MUELLER^HANS', 'Мюллер^Ханна', 'JAPARIDZE^NINO'];
-  names.push('Қасымова^Гүлнар', 'Касымова^Гульнар');
+  names.push('Қасымова^Гүлнар', 'Касымова^Гульнар', 'Соловьев И.П.', 'Соловьев П.А.');
   const studies = names.map((name) => study(name));
   const found = (text: string) => search(text, studies).list.map(({ patientName }) => patientName);
-  expect(found('Соловьев Иван')).toEqual(['Соловьев^Иван', 'SOLOVEV^IVAN']);
+  expect(found('Соловьев Иван')).toEqual(['Соловьев^Иван', 'SOLOVEV^IVAN', 'Соловьев И.П.']);
   expect(found('Мюллер Х')).toEqual(['Мюллер^Ханна', 'MUELLER^HANS']);
   expect(found('Джапаридзе Н.')).toEqual(['JAPARIDZE^NINO']);
   expect(found('Касымова')).toEqual(['Касымова^Гульнар', 'Қасымова^Гүлнар']);

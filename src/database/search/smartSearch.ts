@@ -149,8 +149,8 @@ export function search<S extends SearchedStudy>(text: string, studies: S[], fuzz
     if (!list.length) continue;
     surest ??= { list, how };
     if (!isLikely(readings[0]!.words, fieldsOf(list[0]!))) continue;
-    // Scanners write the same patient in different alphabets.
-    for (const { words } of now) for (const word of words) word.lookInOtherAlphabets();
+    // Scanners write the same patient in different alphabets, and some with initials.
+    for (const { words } of now) for (const word of words) word.lookWrittenOtherwise();
     return { list: found(), how };
   }
   if (surest) return surest;

@@ -67,8 +67,9 @@ export class TypedWord {
     if (way === 0 || /\p{L}/u.test(this.text)) this.#ways[way]!.call(this);
   }
 
-  /** «Иван» is "IVAN", too. */
-  lookInOtherAlphabets(): void {
+  /** «Иван» is "IVAN", too, and «И.» */
+  lookWrittenOtherwise(): void {
+    this.#findStoredInitials();
     const sound = skeleton(this.text);
     const isOther = ({ text }: Word) =>
       alphabetOf(text) !== alphabetOf(this.text) || isRussian(text) !== isRussian(this.text);
@@ -123,8 +124,8 @@ export class TypedWord {
     const sounds = this.#sounds(SHORTEST_SOUND);
     const typed = [this.text, norm(swap(this.text))];
     for (const form of nominativesOf(this.text)) this.#findNames(allNames.beginningWith(form), form, 'text', IN_CASE);
+    this.#findStoredInitials();
     for (const { number, text, sound } of allNames.all()) {
-      if (text.length === 1 && sounds[0]?.startsWith(sound)) this.#fits(number, STORED_INITIAL);
       for (const own of sounds) this.#fitsNearly(number, own, sound);
       for (const own of typed) this.#fitsNearly(number, own, text);
     }
@@ -133,6 +134,12 @@ export class TypedWord {
     const area = findArea(this.text);
     const isMeant = (word: Word) => (area && word.area === area) || (long.length && isNear(word));
     if (area || long.length) this.#findWords([...allWords.all()].filter(isMeant));
+  }
+
+  #findStoredInitials(): void {
+    const [typed] = this.#sounds(SHORTEST_SOUND);
+    for (const { number, text, sound } of allNames.all())
+      if (text.length === 1 && typed?.startsWith(sound)) this.#fits(number, STORED_INITIAL);
   }
 
   /** Of the word and of what its keys write on the other layout. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { likelySamePatient, personKey } from './samePatient.ts';
+import { isBornAndNamedAlike, likelySamePatient, personKey } from './samePatient.ts';
 
 const IVANOV = { patientId: '17', patientName: 'IVANOV^IVAN', birth: '19700101' };
 
@@ -27,7 +27,17 @@ test.each([
   },
 );
 
+test.each([
+  [{ patientName: 'Иванов И.П.' }, true],
+  [{ patientName: 'ИВАНОВ^ИЛЬЯ' }, false],
+  [{ birth: '19700110' }, false],
+])('another clinic with %j may mean the same patient: %j', (fields, same) => {
+  expect(isBornAndNamedAlike(IVANOV, { ...IVANOV, patientId: 'A-17/24', ...fields })).toBe(same);
+});
+
 test('what removing the identity leaves makes nobody one person', () => {
   const nobody = { patientId: 'ANON1', patientName: 'Anonymous', birth: '' };
   expect(likelySamePatient(nobody, nobody)).toBe(false);
+  // Some write one date for everybody.
+  expect(isBornAndNamedAlike({ ...nobody, birth: '19000101' }, { ...nobody, birth: '19000101' })).toBe(false);
 });

@@ -3,6 +3,7 @@ import type { ImageRecord } from '../../base/records/images.ts';
 import { UNKNOWN_UID } from '../../base/records/images.ts';
 import type { StudyRecord } from '../../base/records/series.ts';
 import type { Person } from '../../base/records/studies.ts';
+import { mayBeSameName } from '../patient/sameName.ts';
 import { hasRecordedName } from './recordedName.ts';
 
 /** Removing the identity gives many people one "name". */
@@ -46,7 +47,13 @@ export function likelySamePatient(a: Person, b: Person): boolean {
   return !bornApart && plainName(a.patientName) === plainName(b.patientName) && isReal(plainName(a.patientName));
 }
 
-/** As above, and both the ID and the name are written alike. */
+/** Each clinic writes the name in its own alphabet, or with initials, and gives an ID of its own. */
+export function isBornAndNamedAlike(a: Person, b: Person): boolean {
+  const isKnown = a.birth !== '' && isReal(a.patientName) && isReal(b.patientName);
+  return isKnown && a.birth === b.birth && mayBeSameName(a.patientName, b.patientName);
+}
+
+/** The files speak for one person, and both the ID and the name are written alike. */
 export function surelySamePatient(a: Person, b: Person): boolean {
   return a.patientId === b.patientId && a.patientName === b.patientName && likelySamePatient(a, b);
 }

@@ -3,7 +3,7 @@
  * are there for comparison, so they take the report over only when the doctor asks for theirs.
  */
 import type { PatientRecord, StudyRecord } from '../../base/records/series.ts';
-import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
+import { isBornAndNamedAlike, keyOfStudy, likelySamePatient } from '../../dicom/recognising/samePatient.ts';
 import { app } from '../../viewer/display/app.ts';
 import { currentPatient, shownStudy, studiesInView } from '../../viewer/display/openStudies.ts';
 import type { Shown } from '../../viewer/display/shown.ts';
@@ -22,13 +22,23 @@ const reports = new Map<string, Reported>();
 const reportedOf = (patient: PatientRecord | undefined): StudyRecord | undefined =>
   patient?.studies.find((study) => keyOfStudy(study) === reports.get(patient.key)?.study);
 
+const isOnePerson = (a: StudyRecord, b: StudyRecord) => likelySamePatient(a, b) || isBornAndNamedAlike(a, b);
+
+/** The patient being read, with the studies in view that another clinic made of the same person. */
+function patientRead(): PatientRecord | undefined {
+  const own = currentPatient();
+  const beside = studiesInView().filter((study) => own?.studies.some((one) => isOnePerson(one, study)));
+  const records = app.patients.filter((one) => one === own || one.studies.some((study) => beside.includes(study)));
+  return own && { key: records[0]!.key, studies: records.flatMap(({ studies }) => studies) };
+}
+
 /** Nobody knows that of a study without a date. */
 const isEarlier = (study: StudyRecord, than: StudyRecord) => study.date !== '' && study.date < than.date;
 
 /** The study whose report the panel shows, or is about to show. */
 export function panelStudy(): StudyRecord | undefined {
   const active = shownStudy();
-  const patient = currentPatient();
+  const patient = patientRead();
   if (!active || !patient) return active;
   const kept = reportedOf(patient);
   if (kept && reports.get(patient.key)?.asked) return kept;
@@ -54,7 +64,9 @@ export const namesOfPatient = (study = panelStudy()): string =>
 
 /** The report of this study is the patient's from now on. */
 export function reportOn(study: string, asked?: true): void {
-  const patient = app.patients.find(({ studies }) => studies.some((one) => keyOfStudy(one) === study));
+  const patient = [patientRead(), ...app.patients].find((one) =>
+    one?.studies.some((other) => keyOfStudy(other) === study),
+  );
   if (!patient) return;
   const before = reports.get(patient.key);
   reports.set(patient.key, { study, asked: asked ?? (before?.study === study && before.asked) });
@@ -62,7 +74,7 @@ export function reportOn(study: string, asked?: true): void {
 
 /** Another window asks for the report of a study. False when none of its patient is being written here. */
 export function takesReportOf(uid: string): boolean {
-  const patient = currentPatient();
+  const patient = patientRead();
   const study = patient?.studies.find((one) => one.uid === uid);
   const kept = reportedOf(patient);
   if (!study || !kept) return false;
@@ -72,7 +84,7 @@ export function takesReportOf(uid: string): boolean {
 
 /** The doctor turned the window to another study, or the reported one left it: the next report is that study's. */
 export function followShown(now: Shown, before: Shown): void {
-  const patient = currentPatient();
+  const patient = patientRead();
   const kept = reportedOf(patient);
   const inView = now.studies.filter((study) => patient?.studies.includes(study));
   const turnedTo = now.lastRead === before.lastRead ? undefined : inView.find(({ uid }) => uid === now.lastRead);

@@ -25,9 +25,11 @@ export function compareAnchor(): CompareAnchor {
   return { indices: [pair[0].index, pair[1].index], positions: placed ? positions : null, normal: normal ?? null };
 }
 
-/** From now on the compared viewports follow each other from where they stand. */
+/** From now on the compared viewports, and others beside them, follow each other from where they stand. */
 export function anchorAnew(viewport: Viewport): void {
-  if (app.sync && app.compare?.pair.includes(viewport)) app.compare.anchor = compareAnchor();
+  if (!app.sync || !app.compare?.pair.includes(viewport)) return;
+  app.compare.anchor = compareAnchor();
+  app.syncAnchors.clear();
 }
 
 function matchingIndex(

@@ -35,8 +35,11 @@ async function openAndCompare(uid: string): Promise<void> {
   // The doctor may have gone on to another patient meanwhile, or closed the study.
   const series = allSeries().find((one) => one.uid === reading);
   if (!series || !isRead?.()) return;
-  if (!app.active || !app.viewports.includes(app.active)) setActive(app.viewports[0]!);
-  if (app.active!.series !== series) app.active!.setSeries(series);
+  // Another of its viewports may have been clicked.
+  const present = app.viewports.find((viewport) => viewport === app.active) ?? app.viewports[0]!;
+  const shown = [present, ...app.viewports].find((viewport) => viewport.series === series);
+  if (!shown) present.setSeries(series);
+  setActive(shown ?? present);
   compareWith(uid);
 }
 

@@ -46,7 +46,7 @@ function refreshAnchors(viewports: readonly Viewport[]): void {
 
 /** A series that came into a viewport is linked from where it stands now, not from where the next step brings it. */
 export function anchorNewSeries(): void {
-  if (app.sync && !app.compare) refreshAnchors(app.viewports.filter(({ image }) => image));
+  if (app.sync) refreshAnchors(app.viewports.filter(({ image }) => image));
 }
 
 /** The slice at the same distance as when the anchors were taken; nothing for another plane. */
@@ -69,7 +69,10 @@ function syncFrom(source: Viewport, enabling = false): void {
   if (!from?.position || !normalOf(from)) return;
   const others = app.viewports.filter((viewport) => viewport !== source && viewport.image);
   refreshAnchors([source, ...others]);
+  const pair: readonly Viewport[] = app.compare?.pair ?? [];
   for (const target of others) {
+    // Compared ones have a link of their own.
+    if (pair.includes(source) && pair.includes(target)) continue;
     const to = target.image!;
     if (enabling && to.studyUid !== from.studyUid) continue;
     const index = sharedSliceSpace(from, to) ? sliceAtSourceCenter(target, from) : byDistance(target, source);
@@ -79,9 +82,9 @@ function syncFrom(source: Viewport, enabling = false): void {
   }
 }
 
-/** With Option the viewport moves by itself, and keeps its new distance. Compared ones have links of their own. */
+/** With Option the viewport moves by itself, and keeps its new distance. */
 export function followStep(viewport: Viewport): void {
-  if (!app.sync || app.compare?.pair.includes(viewport)) return;
+  if (!app.sync) return;
   if (!app.altDown) syncFrom(viewport);
   else for (const other of app.viewports) if (other.series) anchorSync(other);
 }
@@ -89,10 +92,7 @@ export function followStep(viewport: Viewport): void {
 export function setSliceSync(on: boolean): void {
   app.sync = on;
   app.syncAnchors.clear();
-  if (app.compare) {
-    app.compare.anchor = on ? (compareAnchor() ?? null) : null;
-    return;
-  }
+  if (app.compare) app.compare.anchor = on ? compareAnchor() : null;
   if (!on) return;
   if (app.active) syncFrom(app.active, true);
   // Only now: distances count from where the viewports have come to stand.
