@@ -96,6 +96,10 @@ test('a stenosis is measured, a contour corrected, and all of it comes back and 
   await press(viewer, 'keep');
   await clickLevels(viewer, 10, 10);
   await told(viewer, 'нужны два разных уровня');
+  await press(viewer, 'keep');
+  await clickLevels(viewer, 10);
+  await viewer.page.keyboard.press('Escape');
+  expect(await viewer.run(({ Vessels }) => (Vessels as typeof VesselMode).pending)).toBe(false);
 
   await clickLevels(viewer, 15);
   await press(viewer, 'wall');
