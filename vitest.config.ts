@@ -18,7 +18,13 @@ const NEED_LINUX = [
 ];
 
 /** Small files that take long. Begun last, they would keep all others waiting. */
-const LONG = ['dictatedReports.test.ts', 'learned.test.ts'];
+const LONG = [
+  'answerDraft.test.ts',
+  'segmentHeart.test.ts',
+  'reportReader.test.ts',
+  'dictatedReports.test.ts',
+  'learned.test.ts',
+];
 
 class LongOnesFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {

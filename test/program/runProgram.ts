@@ -1,5 +1,8 @@
 import { mkdirSync } from 'node:fs';
+import { syncBuiltinESMExports } from 'node:module';
+import os from 'node:os';
 import { join } from 'node:path';
+import type { Worker } from 'node:worker_threads';
 import { expect, onTestFinished, vi } from 'vitest';
 import { createProgram } from '../../src/main/createProgram.ts';
 import { openPlatform } from '../../src/platform/browser/openPlatform.ts';
@@ -7,6 +10,21 @@ import { startUp } from '../../src/shell/main/lifecycle/startUp.ts';
 import type { Program } from '../../src/shell/main/program.ts';
 import { homeIn } from '../home.ts';
 import { testFolder } from '../programRig.ts';
+
+// The program starts a thread for nearly every processor, but tests share these with each other and with their browsers.
+os.availableParallelism = () => 3;
+syncBuiltinESMExports();
+
+/** The program's threads end with its process, which here goes on with the next test. */
+function endThreadsWithTest(): void {
+  const threads: Worker[] = [];
+  const hear = (thread: Worker) => threads.push(thread);
+  process.on('worker', hear);
+  onTestFinished(async () => {
+    process.off('worker', hear);
+    await Promise.all(threads.map((thread) => thread.terminate()));
+  });
+}
 
 /**
  * Starts the real program with a home folder of its own, inside the test's process, and quits it at the end.
@@ -23,6 +41,7 @@ export async function runProgram(args: string[] = []): Promise<{ program: Progra
   vi.stubEnv('QUILLORA_BROWSER_FLAGS', flags.filter(Boolean).join(' '));
   const argv = vi.spyOn(process, 'argv', 'get').mockReturnValue(['node', 'main.js', ...args]);
   const exit = vi.spyOn(process, 'exit').mockImplementation((() => {}) as never);
+  endThreadsWithTest();
   const program = createProgram(openPlatform());
   const thrown: string[] = [];
   program.platform.on('windowCreated', (window) => {

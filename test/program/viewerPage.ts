@@ -22,12 +22,15 @@ type Point = readonly [x: number, y: number];
 export async function pageOf(program: Program, window: ProgramWindow): Promise<Page> {
   const { userData } = program.platform.paths;
   const mark = String(Math.random());
-  await window.evaluate(`globalThis.testMark = '${mark}'`);
+  const address = await window.evaluate(`globalThis.testMark = '${mark}'; location.href`);
   const browser = await connectBrowser(userData);
   onTestFinished(() => browser.disconnect());
-  for (const page of await browser.pages()) {
-    page.setDefaultTimeout(WAIT_MS);
-    if ((await page.evaluate('globalThis.testMark').catch(() => null)) === mark) return page;
+  // Taking hold of a page takes a while, so only those are tried that may be the one.
+  for (const target of browser.targets().filter((one) => one.type() === 'page' && one.url() === address)) {
+    const page = await target.page();
+    if ((await page?.evaluate('globalThis.testMark').catch(() => null)) !== mark) continue;
+    page!.setDefaultTimeout(WAIT_MS);
+    return page!;
   }
   throw new Error(`The page of the ${window.role} window was not found`);
 }

@@ -15,7 +15,7 @@ const { step } = learned;
  * Where what a part of a word tells begins in `learned.words`; 0 for nothing. Its lines are sorted, and only those that are
  * asked for are read: an index of all would hold the window.
  */
-const startOf = memoizeByText((feature): number => {
+export const startOf = memoizeByText((feature): number => {
   const { words } = learned;
   let [from, to] = [0, words.length];
   while (from < to) {
@@ -49,12 +49,11 @@ export function scorer(part: Weights) {
   };
 }
 
-/** Adds what a part of a word tells of each title. */
-export function addWhatTells(feature: string, scores: Float64Array): void {
-  const start = startOf(feature);
-  if (!start) return;
-  for (let i = start; learned.words[i] && learned.words[i] !== '\n'; i += 2)
-    scores[learned.words.charCodeAt(i) - FIRST_TITLE]! += (learned.words.charCodeAt(i + 1) - ZERO) * step;
+/** Adds what the part of a word at such a place tells of each title. */
+export function addWhatTells(start: number, scores: Float64Array): void {
+  const { words } = learned;
+  for (let i = start; words.charCodeAt(i) >= FIRST_TITLE; i += 2)
+    scores[words.charCodeAt(i) - FIRST_TITLE]! += (words.charCodeAt(i + 1) - ZERO) * step;
 }
 
 const normalScore = scorer('normal');

@@ -1,7 +1,7 @@
 /** How probable it is that a remark speaks of each subject. */
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import { groupsOf, holdFeatures, pairOf, placeOf } from './features.ts';
-import { AGAIN, addWhatTells, beginnings, scorer, titles } from './learned.ts';
+import { AGAIN, addWhatTells, beginnings, scorer, startOf, titles } from './learned.ts';
 
 export interface Subject {
   /** The title that it was learned under. */
@@ -14,11 +14,17 @@ export interface Before {
   subject: number;
 }
 
+/** The places of what a word tells, by itself and with the one before: of «киста» in «почки киста», or in « киста» as the first. */
+const tellingOf = memoizeByText((both): readonly number[] => {
+  const [before, word] = both.split(' ') as [string, string];
+  return [...groupsOf(word), ...(before ? pairOf(before, word) : [])].map(startOf).filter(Boolean);
+});
+
 /** What the words of a remark tell of each subject, and behind them of going on about the last one. */
 function toldBy(words: readonly string[], subjects: readonly Subject[]): number[] {
   const scores = new Float64Array(AGAIN + 1);
-  const traits = words.flatMap((word, i) => [...groupsOf(word), ...(i ? pairOf(words[i - 1]!, word) : [])]);
-  for (const trait of new Set(traits)) addWhatTells(trait, scores);
+  const telling = new Set(words.flatMap((word, i) => tellingOf(`${words[i - 1] ?? ''} ${word}`)));
+  for (const start of telling) addWhatTells(start, scores);
   return [...subjects.map(({ title }) => scores[title]! + beginnings[title]!), scores[AGAIN]!];
 }
 

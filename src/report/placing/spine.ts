@@ -1,5 +1,6 @@
 // no-i18n-file: section titles and spoken Russian
 /** In which sections of a report on the spine the levels are told of. */
+import { memoizeByText } from '../../base/memoizeByText.ts';
 import type { SectionHeading } from '../../base/records/report.ts';
 import { factLevels, factText } from '../language/factText.ts';
 import { distinct } from '../language/forms.ts';
@@ -17,8 +18,10 @@ const SAME_LEVEL = /на этом(?: же)? уровне|(?<![а-яё])(?:зде
 const SEVERAL =
   /(?:(?:верхн|нижн|остальн|проч|друг|(?:выше|ниже)лежащ)[иы][ехм]|(?:выше|ниже)) (?:[а-яё]+ )?(?:диск|сегмент|уровн)/i;
 
-/** The segments of the spine that a text names. */
-export const pairsIn = (text: string): string[] => distinct(factLevels(factText(text)).filter(oneLevel));
+/** The segments of the spine that a text names. Asked anew for every section that a remark may suit. */
+export const pairsIn = memoizeByText((text): readonly string[] =>
+  distinct(factLevels(factText(text)).filter(oneLevel)),
+);
 
 /** «Диск L3-L4 выступает на 2 мм, диск L4-L5 на 4 мм» */
 export function leavesOutVerb(words: readonly string[], text: string, last: readonly string[]): boolean {
