@@ -8,7 +8,8 @@ export const LEAST_PHASES = 8;
 
 /** A series of several planes was cut into its phases. */
 export function fitsFlow({ images, phases = [] }: SeriesRecord): boolean {
-  return Math.max(images.length, phases.length) >= LEAST_PHASES && isFlow(images[0]) && Number.isFinite(images[0]!.triggerTime);
+  const isLong = Math.max(images.length, phases.length) >= LEAST_PHASES;
+  return isLong && isFlow(images[0]) && Number.isFinite(images[0]!.triggerTime);
 }
 
 /** Equal for the images of one plane. */
