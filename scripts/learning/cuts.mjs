@@ -8,6 +8,16 @@ const DROPOUT = { gaps: 0.1, shapes: 0.2 };
 const LEAST = 2e-3;
 const SHAPES = 17;
 
+/** The logarithm of the sum of the first so many numbers, whose logarithms these are. */
+function sumOfLogs(logs, count) {
+  let most = -Infinity;
+  for (let i = 0; i < count; i++) most = Math.max(most, logs[i]);
+  if (most === -Infinity) return most;
+  let sum = 0;
+  for (let i = 0; i < count; i++) sum += Math.exp(logs[i] - most);
+  return most + Math.log(sum);
+}
+
 /**
  * The forward-backward algorithm: how probable it is that a remark begins at one word and ends before another, over all readings
  * of which `may` allows each part.
@@ -15,33 +25,28 @@ const SHAPES = 17;
 function forwardBackward(length, weights, may) {
   const before = new Float64Array(length + 1).fill(-Infinity);
   const behind = new Float64Array(length + 1).fill(-Infinity);
-  const parts = [];
+  const shares = new Float64Array(length * LONGEST);
+  const logs = new Float64Array(LONGEST);
   before[0] = 0;
   behind[length] = 0;
-  const scores = [];
-  const sumOfLogs = () => {
-    const most = Math.max(...scores);
-    return most === -Infinity ? most : most + Math.log(scores.reduce((sum, score) => sum + Math.exp(score - most), 0));
-  };
   for (let to = 1; to <= length; to++) {
-    scores.length = 0;
-    for (let from = Math.max(0, to - LONGEST); from < to; from++) {
-      if (before[from] === -Infinity || !may(from, to)) continue;
-      parts.push([from, to]);
-      scores.push(before[from] + weights[from * LONGEST + to - from - 1]);
-    }
-    before[to] = scores.length ? sumOfLogs() : -Infinity;
+    let count = 0;
+    for (let from = Math.max(0, to - LONGEST); from < to; from++)
+      if (before[from] > -Infinity && may(from, to))
+        logs[count++] = before[from] + weights[from * LONGEST + to - from - 1];
+    before[to] = sumOfLogs(logs, count);
   }
   if (before[length] === -Infinity) return undefined;
-  const shares = new Float64Array(length * LONGEST);
-  const waiting = Array.from({ length: length + 1 }, () => []);
-  for (const [from, to] of parts) waiting[from].push(to);
   for (let from = length - 1; from >= 0; from--) {
-    scores.length = 0;
-    for (const to of waiting[from]) scores.push(behind[to] + weights[from * LONGEST + to - from - 1]);
-    if (scores.length) behind[from] = sumOfLogs();
-    for (const [n, to] of waiting[from].entries())
-      shares[from * LONGEST + to - from - 1] = Math.exp(before[from] + scores[n] - before[length]);
+    if (before[from] === -Infinity) continue;
+    let count = 0;
+    for (let to = from + 1; to <= Math.min(length, from + LONGEST); to++) {
+      if (behind[to] === -Infinity || !may(from, to)) continue;
+      const at = from * LONGEST + to - from - 1;
+      logs[count] = behind[to] + weights[at];
+      shares[at] = Math.exp(before[from] + logs[count++] - before[length]);
+    }
+    behind[from] = sumOfLogs(logs, count);
   }
   return shares;
 }
@@ -59,6 +64,9 @@ export function learnCuts(said, rounds = 4) {
   }));
   const model = { gaps: new Float32Array(PLACES), shapes: new Float32Array(PLACES) };
   const adjust = adaGrad(model);
+  const longest = Math.max(...items.map(({ ends }) => ends.length));
+  /** The places of what tells of each stretch of words. */
+  const shapes = new Int32Array(longest * LONGEST * SHAPES);
 
   function learn(item, draw) {
     const { shaped, ends } = item;
@@ -66,7 +74,7 @@ export function learnCuts(said, rounds = 4) {
     const gaps = item.gaps.map((places) => places.filter(() => draw() >= DROPOUT.gaps));
     const hidden = Array.from({ length: SHAPES }, () => draw() < DROPOUT.shapes);
     const cuts = gaps.map((places) => places.reduce((sum, place) => sum + model.gaps[place], 0));
-    const shapeAt = (from, to) => shapeOf(shaped, from, to).filter((_, n) => !hidden[n]);
+    const shown = hidden.flatMap((isHidden, n) => (isHidden ? [] : n));
     // Nobody takes more than three remarks for one.
     const lastOf = ends.map((_, from) => {
       const [, , third = length] = ends.flatMap((end, i) => (i > from && end === 1 ? [i] : []));
@@ -75,10 +83,11 @@ export function learnCuts(said, rounds = 4) {
     const weights = new Float64Array(length * LONGEST);
     for (let from = 0; from < length; from++)
       for (let to = from + 1; to <= lastOf[from]; to++) {
+        const at = from * LONGEST + to - from - 1;
+        shapes.set(shapeOf(shaped, from, to), at * SHAPES);
         let score = cuts[from];
-        const shape = shapeOf(shaped, from, to);
-        for (let n = 0; n < SHAPES; n++) if (!hidden[n]) score += model.shapes[shape[n]];
-        weights[from * LONGEST + to - from - 1] = score;
+        for (const n of shown) score += model.shapes[shapes[at * SHAPES + n]];
+        weights[at] = score;
       }
     const found = forwardBackward(length, weights, (from, to) => to <= lastOf[from]);
     // Of the readings that agree with the marks.
@@ -97,7 +106,7 @@ export function learnCuts(said, rounds = 4) {
         const step = wanted[at] - found[at];
         begins[from] += step;
         if (Math.abs(step) < LEAST) continue;
-        for (const place of shapeAt(from, to)) adjust.shapes(place, step);
+        for (const n of shown) adjust.shapes(shapes[at * SHAPES + n], step);
       }
     for (let i = 1; i < length; i++)
       if (Math.abs(begins[i]) > LEAST) for (const place of gaps[i]) adjust.gaps(place, begins[i]);

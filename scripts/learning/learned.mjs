@@ -219,7 +219,7 @@ export async function learned(learn) {
   async function inTurn(...parts) {
     for (const part of parts) learnt[part] = await learn(part);
   }
-  await Promise.all([inTurn('cuts', 'words'), inTurn('sections', 'normal', 'advice', 'clauses'), inTurn('commas')]);
+  await Promise.all([inTurn('cuts'), inTurn('sections', 'normal', 'advice', 'clauses'), inTurn('commas', 'words')]);
   const { cuts, sections, words, commas, ...answers } = learnt;
   return {
     ...packed(sections, cuts, { ...answers, commas: commas.gaps, clauseShapes: commas.shapes }),

@@ -263,7 +263,7 @@ test('a program that is started anew takes the rest of a study that is measured 
 });
 
 test('images that the disk did not take are told in the row of their study until they have come', async () => {
-  const { api, port, inbox, status } = await openNetworkRig();
+  const { api, port, inbox, status, heard } = await openNetworkRig();
   // Nobody can make a folder where a file lies, whoever runs the test.
   mkdirSync(join(inbox, '1.2'), { recursive: true });
   writeFileSync(join(inbox, '1.2', '1.2.4'), '');
@@ -278,6 +278,8 @@ test('images that the disk did not take are told in the row of their study until
   expect(await storeFiles(port, [others[1]!])).toEqual([0]);
   await vi.waitFor(async () => expect(await api.db.list()).toMatchObject([{ count: 4 }]), WAIT);
   expect((await api.db.list())[0]).not.toHaveProperty('refused');
+  const announced = () => heard.batches.map(({ refused = false }) => refused);
+  await vi.waitFor(() => expect(announced()).toEqual([true, true, false]), WAIT);
 });
 
 test('whatever a caller does wrong, nothing is written and the next one is served', async () => {
@@ -348,6 +350,29 @@ test('a folder that can not be written and a port that is taken are told, and pa
   expect(await api.net.setConfig({ enabled: true, port: taken })).toMatchObject({ running: false, error });
   expect(await api.net.echo()).toEqual({ ok: false, error: 'Приём выключен' });
   expect(await api.net.setConfig({ enabled: true, port })).toMatchObject({ running: true, error: '' });
+  expect(await api.net.echo()).toEqual({ ok: true, error: '' });
+});
+
+test('a receiver whose folder or port was not there at first opens once it is', async () => {
+  const { api, program, root, status } = await openNetworkRig();
+  const share = join(root, 'share');
+  writeFileSync(share, 'not mounted yet');
+  const [port, routePort] = [await freePort(), await freePort()];
+  const other = createServer().listen(routePort, '127.0.0.1');
+  await once(other, 'listening');
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const config = { ...(await program.receiver.settings()), port, folder: join(share, 'inbox') };
+  const scanner = { enabled: true, aeTitle: 'MR', senderAe: 'C', port: routePort };
+  await program.receiver.start({ ...config, scanner });
+  expect(await status()).toMatchObject({ running: false, error: expect.stringContaining(share) });
+  rmSync(share);
+  await once(other.close(), 'close');
+  vi.advanceTimersByTime(20_000);
+  vi.useRealTimers();
+  await vi.waitFor(async () => {
+    expect(await status()).toMatchObject({ running: true, error: '', direct: { running: true, error: '' } });
+  }, WAIT);
   expect(await api.net.echo()).toEqual({ ok: true, error: '' });
 });
 

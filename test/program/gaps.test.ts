@@ -5,6 +5,7 @@ import { WAIT_MS } from '../limits.ts';
 import { testFolder } from '../programRig.ts';
 import { writeStudy } from '../studies/study.ts';
 import { runProgram } from './runProgram.ts';
+import { startViewer } from './viewerPage.ts';
 
 const WAIT = { timeout: WAIT_MS, interval: 50 };
 
@@ -37,4 +38,17 @@ test('damaged images keep their place, and images that are gone are told where t
   await vi.waitFor(async () => {
     expect(await database.evaluate('document.body.innerText')).toContain('Часть файлов недоступна');
   }, WAIT);
+});
+
+test('an open study whose disk is away says so, and its slice is there as soon as the disk is', async () => {
+  const viewer = await startViewer({ series: [{ slices: 60 }] });
+  const folder = dirname((await viewer.run(({ app }) => app.images[0]!.filePath))!);
+  renameSync(folder, `${folder}-away`);
+  await viewer.run(({ app }) => {
+    app.active!.index = 59;
+    app.active!.draw();
+  });
+  await viewer.until(({ app }) => app.active!.image!.away);
+  renameSync(`${folder}-away`, folder);
+  await viewer.until(({ app }) => app.active!.image!.pixels);
 });

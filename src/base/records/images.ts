@@ -29,6 +29,8 @@ export interface ImageRecord {
   /** false: the pixels can't be decoded, or decoding failed with `error`. */
   supported: boolean;
   error?: string;
+  /** The file could not be read just now: it was deleted, or its disk or network is away. */
+  away?: boolean;
   /** The file ends before its picture does. The image keeps its place in the stack, so that nobody overlooks the gap. */
   damaged?: true;
 

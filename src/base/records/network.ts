@@ -66,6 +66,8 @@ export interface ReceivedBatch extends ReceiveProgress {
   renewed: string[];
   /** The link broke in the middle of an image, which has not come again yet. */
   cutOff?: true;
+  /** Images of the study came that were not kept: the disk is full, say. */
+  refused?: true;
   date: string;
 }
 

@@ -7,6 +7,7 @@ import {
   rmSync,
   statSync,
   truncateSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
@@ -179,6 +180,18 @@ test('a file that can not be written is counted, and the others are copied', asy
   mkdirSync(base);
   writeFileSync(join(base, '1.2'), 'in the way');
   expect(await api.db.importDrop([join(root, 'disc')])).toEqual({ ...NONE, copied: 1, failed: 1, studies: ['1.3'] });
+});
+
+test('a corrected study is copied also when the clock was set back meanwhile', async () => {
+  const { api, root, base } = await openDatabaseRig();
+  for (const name of ['Ivanova', 'Ivanowa']) {
+    const disc = join(root, name);
+    await writeStudy(disc, { uid: '1.2', patient: { name, id: '7' }, series: [{ uid: '1.2.3', rows: 4 }] });
+    expect(await api.db.importDrop([disc])).toMatchObject({ copied: 1 });
+    const ahead = new Date(Date.now() + 3_600_000);
+    utimesSync(join(base, '1.2/1.2.3/1.2.1.1.dcm'), ahead, ahead);
+  }
+  expect(await api.db.list()).toMatchObject([{ patientName: 'Ivanowa' }]);
 });
 
 test('a study that lacks an image is not shown as complete until the image is copied', async () => {

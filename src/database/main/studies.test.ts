@@ -162,6 +162,31 @@ test('computed series lie in the study’s folder, or come back with a study tha
   expect(studies.derivedFolder('1.2')).toBe(join(base, '1.2'));
 });
 
+test('images that somebody else writes into a study’s folder count as soon as the doctor looks at it', async () => {
+  const { api, inbox, sync } = await openDatabaseRig();
+  const folder = join(inbox, '1.2');
+  await writeStudy(folder, { uid: '1.2', series: slices(2) });
+  await sync();
+  await writeStudy(folder, { uid: '1.2', series: [...slices(5), ...slices(3)] });
+  expect((await api.db.open('1.2')).files).toHaveLength(8);
+  const counts = async () => (await api.db.list()).map(({ count, series }) => [count, Object.keys(series).length]);
+  await vi.waitFor(async () => expect(await counts()).toEqual([[8, 2]]));
+});
+
+test('whatever else lies on the disk that was chosen as the inbox is neither listed nor deleted', async () => {
+  const { api, inbox, sync, program } = await openDatabaseRig();
+  await writeStudy(join(inbox, '1.2'), { uid: '1.2', series: slices(1) });
+  const work = join(inbox, 'Диссертация');
+  await writeStudy(join(work, 'снимки'), { uid: '1.3', series: slices(1) });
+  await sync();
+  expect(await api.db.list()).toMatchObject([{ studyUid: '1.2', folder: join(inbox, '1.2') }]);
+  // Earlier versions listed it.
+  await program.studies.indexFolder(work, 'received');
+  expect(await api.db.remove('1.3')).toMatchObject({ ok: false });
+  expect(await api.db.remove('1.2')).toMatchObject({ ok: true });
+  expect(readdirSync(inbox)).toEqual(['Диссертация']);
+});
+
 test('deletes only folders of its own, and none that another study shares', async () => {
   const { api, root, base, inbox, program, platform } = await openDatabaseRig();
   const { studies } = program;
@@ -230,11 +255,10 @@ test('studies whose disk is away are listed again, and whole, when the doctor re
   program.windows.showDatabase();
   const goBack = async () => {
     changed.mockClear();
-    await vi.waitFor(() => {
-      platform.setFocus(null);
-      program.windows.database!.focus();
-      expect(changed).toHaveBeenCalled();
-    });
+    // Once: a look that still ran would meet the next change before its time.
+    platform.setFocus(null);
+    program.windows.database!.focus();
+    await vi.waitFor(() => expect(changed).toHaveBeenCalled());
     return api.db.news(0);
   };
   expect(await goBack()).not.toHaveProperty('away');

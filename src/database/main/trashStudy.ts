@@ -3,7 +3,7 @@ import { basename, join } from 'node:path';
 import type { StudyIndexEntry } from '../../base/records/studies.ts';
 import { uidName } from '../../dicom/file/uids.ts';
 import type { Program } from '../../shell/main/program.ts';
-import { isInside, studyFolder } from './files/places.ts';
+import { isInside, isReceivedStudy, studyFolder } from './files/places.ts';
 
 /**
  * Moves a study's folders to the system's Trash. One that the index has not met yet goes with them: it would bring the
@@ -17,8 +17,10 @@ export async function trashStudy(
 ): Promise<void> {
   const { studies, platform, receiver, language } = program;
   const { folder: inbox } = await receiver.settings();
-  const places = [studies.folder, inbox];
-  if (!folders.every((folder) => mayTrash(entry, folder, places))) throw new Error(language.T('папка вне базы'));
+  const isOwn = (folder: string) =>
+    isInside(folder, studies.folder) || (isInside(folder, inbox) && isReceivedStudy(folder));
+  if (!folders.every((folder) => isOwn(folder) || isFromEarlierInbox(entry, folder)))
+    throw new Error(language.T('папка вне базы'));
   const { studyUid } = entry;
   const copies = [studyFolder(studies.folder, studyUid), join(inbox, uidName(studyUid))];
   for (const copy of copies)
@@ -28,12 +30,8 @@ export async function trashStudy(
   for (const folder of folders.toReversed()) await platform.moveToTrash(folder);
 }
 
-/**
- * Only folders that the program made itself may be deleted: those inside the database's folder or the inbox, and
- * received ones that stayed where an earlier inbox was. These are known by their name.
- */
-function mayTrash(entry: StudyIndexEntry, folder: string, places: string[]): boolean {
-  if (places.some((place) => isInside(folder, place))) return true;
+/** Only folders that the program made itself may be deleted. One that stayed where an earlier inbox was has its name. */
+function isFromEarlierInbox(entry: StudyIndexEntry, folder: string): boolean {
   const isCopied = folder === entry.folder && entry.source === 'import';
   return !isCopied && basename(folder) === uidName(entry.studyUid);
 }

@@ -23,8 +23,8 @@ export function createNetwork(program: Program): Receiver {
     image: inbox.imageWritten,
     portFailed: (port, reason) => program.log.record('network', `port ${port}: ${reason}`),
     batch(batch) {
-      inbox.batchCut(batch);
-      refusals.taken(batch.studyUid, batch.files);
+      const isWhole = refusals.taken(batch.studyUid, batch.files);
+      inbox.batchCut({ ...batch, ...(!isWhole && { refused: true }) });
     },
     changed: () => program.bridge.broadcast('net.onChanged'),
   });

@@ -72,13 +72,13 @@ test.each([
   ['10 s for a first image when no number is known', [], 0, 0, 11],
   ['5 s after the last when no number is known', [2], 0, 1, 8],
 ])('a C-MOVE is waited for %s', async (_, arriveAt: number[], expected, count, seconds) => {
-  const start = Date.now();
-  const arrived = () => arriveAt.map((second) => start + second * 1000).filter((at) => at <= Date.now());
+  const start = performance.now();
+  const arrived = () => arriveAt.map((second) => start + second * 1000).filter((at) => at <= performance.now());
   const waiting = settle(
     { count: async () => arrived().length, lastArrival: () => arrived().at(-1) ?? 0 },
     expected,
     20_000,
   );
   await vi.runAllTimersAsync();
-  expect([await waiting, (Date.now() - start) / 1000]).toEqual([count, seconds]);
+  expect([await waiting, (performance.now() - start) / 1000]).toEqual([count, seconds]);
 });

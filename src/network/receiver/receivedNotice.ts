@@ -13,15 +13,21 @@ export async function openReceived(folder: string): Promise<void> {
   else showStatus('Файлы исследования не найдены');
 }
 
+function titleOf({ cutOff, refused }: ReceivedBatch): string {
+  if (cutOff) return 'Исследование пришло не полностью: связь оборвалась';
+  return refused ? 'Исследование принято не полностью' : 'Принято исследование';
+}
+
 /** What comes from a PACS was asked for, and is opened by the PACS dialog. */
-export function announceReceived({ pacs, patient, desc, count, folder, cutOff }: ReceivedBatch): void {
+export function announceReceived(batch: ReceivedBatch): void {
+  const { pacs, patient, desc, count, folder } = batch;
   if (pacs) return;
   showNotice({
     kind: KIND,
     ms: SHOWN_MS,
     content: [
       noticeClose(KIND),
-      el('b', {}, cutOff ? 'Исследование пришло не полностью: связь оборвалась' : 'Принято исследование'),
+      el('b', {}, titleOf(batch)),
       el('div', { className: 'quiet' }, ...dotted(patientName(patient), recordedText(desc || '—'), `${count} изобр.`)),
       noticeButton(KIND, 'Открыть', () => void openReceived(folder), 'button primary'),
     ],

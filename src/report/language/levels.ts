@@ -17,7 +17,7 @@ const VERTEBRAE = Object.entries({
   // T1 and T2 are images, too, and T3 and T4 tumours: «диск т2 т3» and «т3 т4» are neither.
   Th: `(?:${SAID.Th})[\\s-]?|th|т[еэ][\\s-]?(?=[3-9]|1\\d)|[тt](?=[5-9]|1\\d)|(?:(?<=${OF_SPINE})|(?<=т[2-4]\\s)(?=т[3-5]))т(?!\\d (?:маппинг|ви))`,
   // «Л5 с1» and «корешок с1», but «с1 с2»
-  S: `${SAID.S}[\\s-]?|s|(?<=L\\d[^]*|кореш[а-я]+\\s)с(?=1(?!\\d|\\sс\\s?2))`,
+  S: `${SAID.S}[\\s-]?|s|с(?=1(?!\\d|\\sс\\s?2))(?<=(?:L\\d[^]*|кореш[а-я]+\\s)с)`,
   // «С 5 с 6», but not «с 5 до 6»
   C: `(?:${SAID.C})[\\s-]?|[сc]|с\\s(?=\\d[\\s-]+с\\s\\d)|(?<=с\\s\\d[\\s-]+)с\\s`,
 }).map(([letter, said]) => ({ letter, said: new RegExp(`${WORD_START}(?:${said})(?=\\d\\d?${NO_SIZE})`, 'gi') }));

@@ -3,7 +3,7 @@
 import { isNoun } from './learned.ts';
 import type { Repair } from './repair.ts';
 import { isAttribute, isName, isSame, type Word } from './saidWords.ts';
-import { isAdjective, isPreposition } from './wordForms.ts';
+import { isAdjective, isPredicate, isPreposition } from './wordForms.ts';
 
 /** What is said of something else begins with it. */
 const isSubject = ({ kind, text }: Word): boolean => kind === 'other' && (isNoun(text) || isAdjective(text));
@@ -40,9 +40,22 @@ function saidAnew(remark: readonly Word[], said: readonly Word[], isSurely: bool
   return !isNew || old.length > said.length + 1 || old.some(isLost) ? [] : old;
 }
 
+/** The speaker goes back to the place, or to what he says of it: «очаг в мосту, ой, в продолговатом мозге», «цела, ой, разорвана». */
+function goneBack(remark: readonly Word[], [next, ...others]: readonly Word[], isSurely: boolean): readonly Word[] {
+  if (!next || !isSurely) return [];
+  if (isPredicate(next.text) && isPredicate(remark.at(-1)!.text)) return remark.slice(-1);
+  if (!isPreposition(next.text)) return [];
+  const old = remark.slice(remark.findLastIndex(({ text }) => text === next.text));
+  const isOfPlace = ({ kind, text }: Word) => !/number|finding/.test(kind) && !isPredicate(text);
+  const place = others.findIndex((word) => !isOfPlace(word));
+  // «В хвосте железы, ой, в теле» keeps its gland, and no size, finding or statement is lost.
+  const isWhole = old.length <= 1 + (place < 0 ? others.length : place);
+  return old[0]!.text === next.text && isWhole && old.every(isOfPlace) ? old : [];
+}
+
 /** All from some word on gives way to all new words. */
 export function restated(remark: readonly Word[], said: readonly Word[], isSurely: boolean): Repair | undefined {
-  const old = [reversed, saidAnew].map((find) => find(remark, said, isSurely)).find(({ length }) => length);
+  const old = [reversed, saidAnew, goneBack].map((find) => find(remark, said, isSurely)).find(({ length }) => length);
   const { end } = said.at(-1)!;
   const now = { ...said[0]!, kind: 'anew', text: '', end };
   return old && { pairs: [{ was: { ...old[0]!, end: old.at(-1)!.end }, now }], end };

@@ -80,7 +80,8 @@ async function isAsGood(
   isScattered: boolean,
 ): Promise<boolean> {
   if (present.isCut !== offered.isCut) return offered.isCut;
-  if (present.written >= begun) return present.bytes >= offered.bytes;
+  // What seems to come from the future was copied before the clock was set back.
+  if (present.written >= begun && present.written <= Date.now()) return present.bytes >= offered.bytes;
   return !isScattered && present.bytes === offered.bytes && holdTheSame(present.file, offered.file);
 }
 

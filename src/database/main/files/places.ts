@@ -1,6 +1,6 @@
 /** Where the database keeps its files. */
-import { isAbsolute, join, relative, sep } from 'node:path';
-import { uidName } from '../../../dicom/file/uids.ts';
+import { basename, isAbsolute, join, relative, sep } from 'node:path';
+import { isUid, uidName } from '../../../dicom/file/uids.ts';
 
 /** Computed series of studies that have no folder of their own. Never a study itself. */
 const DERIVED = 'derived';
@@ -27,10 +27,16 @@ export function isDerivedRoot(database: string, folder: string | null): boolean 
   return folder === join(database, DERIVED);
 }
 
-/** Whether a folder directly below the database's or the inbox can be a study. */
+/** Whether a folder directly below the database's can be a study. */
 export function isStudyName(name: string): boolean {
   return !name.startsWith('.') && name.toLowerCase() !== DERIVED;
 }
+
+/**
+ * The doctor may choose any folder as the inbox, also a disk with his own things. What the receiver makes there is named
+ * by the study's UID; nothing else there is listed or deleted.
+ */
+export const isReceivedStudy = (folder: string): boolean => isUid(basename(folder));
 
 export function isInside(path: string, folder: string): boolean {
   const way = relative(folder, path);

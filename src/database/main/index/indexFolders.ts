@@ -7,7 +7,7 @@ import { createQueue } from '../../../shell/main/files/wholeFile.ts';
 import type { Program } from '../../../shell/main/program.ts';
 import { forgetCopying, readAwaited } from '../files/awaited.ts';
 import { type FolderContent, filesIn, type ReadFolder } from '../files/folderHeaders.ts';
-import { derivedFolder, isStudyName } from '../files/places.ts';
+import { derivedFolder, isReceivedStudy, isStudyName } from '../files/places.ts';
 import { type Copy, entryOf, foldersOf, lacksCopied, markOf, type OutsideFile } from './entries.ts';
 import type { StudyIndex } from './studyIndex.ts';
 
@@ -135,8 +135,9 @@ export function createFolderIndexing(program: Program, index: StudyIndex, readFo
   /** Study folders that the index doesn't know, or not as they are now. */
   async function findFolders(root: string, source: FolderSource, known: ReadonlySet<string>): Promise<Found[]> {
     const entries = await readdir(root, { withFileTypes: true }).catch(() => []);
+    const isStudy = source === 'import' ? isStudyName : isReceivedStudy;
     const folders = entries.flatMap((entry) =>
-      entry.isDirectory() && isStudyName(entry.name) ? join(root, entry.name) : [],
+      entry.isDirectory() && isStudy(entry.name) ? join(root, entry.name) : [],
     );
     const marks = await program.studyFiles.copyingMarks(folders);
     return folders.flatMap((folder, i) =>

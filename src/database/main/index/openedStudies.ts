@@ -1,4 +1,5 @@
-import type { OpenedStudy, StudyIndexEntry } from '../../../base/records/studies.ts';
+import type { FolderSource, OpenedStudy, StudyIndexEntry } from '../../../base/records/studies.ts';
+import { describe } from '../../../shell/main/log/supportLog.ts';
 import type { Program } from '../../../shell/main/program.ts';
 import { filesIn, type ReadFolder } from '../files/folderHeaders.ts';
 import { derivedFolder, isInside } from '../files/places.ts';
@@ -16,7 +17,7 @@ export function createOpenedStudies(
   program: Program,
   index: StudyIndex,
   readFolder: ReadFolder,
-  folders: Pick<FolderIndexing, 'addDerived' | 'addOpened'>,
+  folders: Pick<FolderIndexing, 'addDerived' | 'addOpened' | 'indexFolder'>,
 ) {
   /** Of images that lie in several folders one file each. Files that are no images stay, but none that is empty. */
   async function filesInFolders(places: string[]): Promise<string[]> {
@@ -26,6 +27,20 @@ export function createOpenedStudies(
     const repeated = new Set(headers.map(({ file }) => file));
     for (const { file } of oneOfEach(headers)) repeated.delete(file);
     return program.studyFiles.filled(contents.flatMap(({ files }) => files.filter((file) => !repeated.has(file))));
+  }
+
+  /** How many files a study had when it was last looked through for more images: some files are none. */
+  const lookedThrough = new Map<string, number>();
+
+  /** Another computer with the same inbox went on receiving, say, or the doctor on copying in the file manager. */
+  async function takeMore({ studyUid, folder, source, count }: StudyIndexEntry, found: number): Promise<void> {
+    if (!folder || found <= count || lookedThrough.get(studyUid) === found) return;
+    // What the program itself is writing there it counts at the end.
+    const [mark] = await program.studyFiles.copyingMarks([folder]);
+    if (mark !== 'none' || program.receiver.isGrowing(folder)) return;
+    lookedThrough.set(studyUid, found);
+    await folders.indexFolder(folder, source as FolderSource);
+    program.bridge.broadcast('db.onChanged');
   }
 
   async function open(studyUid: string, quiet = false): Promise<OpenedStudy> {
@@ -55,6 +70,7 @@ export function createOpenedStudies(
     if (Object.keys(changes).length) index.change(studyUid, changes);
     // The study's row warns as whoever asked does, and is not listed while its disk is away.
     if ('absent' in changes || 'partialFiles' in changes || isAway) program.bridge.broadcast('db.onChanged');
+    takeMore(entry, files.length).catch((error) => program.log.record('main', describe(error)));
     return opened;
   }
 

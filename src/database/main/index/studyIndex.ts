@@ -38,7 +38,7 @@ export function createStudyIndex(program: Program): StudyIndex {
   const transfers = new Map<string, PacsTransfer>();
   let folder = '';
   let file: IndexFile;
-  let savedAt = 0;
+  let savedAt = Number.NEGATIVE_INFINITY;
   let markRead = () => {};
   const read = new Promise<void>((resolve) => {
     markRead = resolve;
@@ -83,8 +83,8 @@ export function createStudyIndex(program: Program): StudyIndex {
         .track(file.save())
         .catch((error) => program.log.record('main', `database.json: ${error.code ?? error}`)),
     saveSometimes() {
-      if (Date.now() - savedAt < SAVE_EVERY_MS) return;
-      savedAt = Date.now();
+      if (performance.now() - savedAt < SAVE_EVERY_MS) return;
+      savedAt = performance.now();
       void index.save();
     },
     async saveRemoval(studyUid) {

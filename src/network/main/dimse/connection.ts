@@ -38,12 +38,12 @@ export class Connection {
   }
 
   connected(limitMs: number): Promise<void> {
-    return this.until(() => !this.socket.connecting && !this.socket.destroyed, Date.now() + limitMs);
+    return this.until(() => !this.socket.connecting && !this.socket.destroyed, performance.now() + limitMs);
   }
 
   /** The next PDU, its body in the pieces that it came in. An A-ABORT fails the call. */
   async read(limitMs: number): Promise<{ type: number; body: Buffer[] }> {
-    const deadline = Date.now() + limitMs;
+    const deadline = performance.now() + limitMs;
     this.silentSince = performance.now();
     const head = Buffer.concat(await this.take(PDU_HEAD, deadline));
     const [type, length] = [head[0]!, head.readUInt32BE(2)];
@@ -61,7 +61,7 @@ export class Connection {
     this.socket.cork();
     for (const part of parts) this.socket.write(part);
     this.socket.uncork();
-    await this.until(() => !this.socket.writableNeedDrain, Date.now() + limitMs);
+    await this.until(() => !this.socket.writableNeedDrain, performance.now() + limitMs);
   }
 
   /** Whatever the peer still sends is dropped unread. */
@@ -91,11 +91,11 @@ export class Connection {
   private async until(isReady: () => boolean, deadline: number): Promise<void> {
     while (!isReady()) {
       if (this.failure) throw this.failure;
-      if (Date.now() >= deadline) throw new DimseError('timeout');
+      if (performance.now() >= deadline) throw new DimseError('timeout');
       let timer: NodeJS.Timeout | undefined;
       await new Promise<void>((resolve) => {
         this.wake = resolve;
-        timer = setTimeout(resolve, deadline - Date.now());
+        timer = setTimeout(resolve, deadline - performance.now());
       });
       clearTimeout(timer);
     }

@@ -5,6 +5,7 @@ const FOR_FIRST_MS = 10_000;
 
 interface Watched {
   count(): Promise<number>;
+  /** As `performance.now()` tells it: somebody may set the clock meanwhile. */
   lastArrival(): number;
 }
 
@@ -13,12 +14,12 @@ interface Watched {
  * of a C-MOVE early and pause between series; a large study takes as long as images keep coming.
  */
 export async function settle(study: Watched, expected: number, quietMs = 45_000): Promise<number> {
-  const start = Date.now();
+  const start = performance.now();
   for (;;) {
     const count = await study.count();
     if (expected > 0 && count >= expected) return count;
     const withoutNumber = count ? AFTER_SOME_MS : FOR_FIRST_MS;
-    const silence = Date.now() - Math.max(start, study.lastArrival());
+    const silence = performance.now() - Math.max(start, study.lastArrival());
     if (silence > (expected > 0 ? quietMs : withoutNumber)) return count;
     await new Promise((resolve) => setTimeout(resolve, LOOK_EVERY_MS));
   }

@@ -14,11 +14,11 @@ export type TransferKind = 'retrieve' | 'refresh' | 'correct';
 
 interface Arrival {
   count: number;
-  /** When its last image was written. */
+  /** When its last image was written. This and `noticedAt` are not by the clock, which somebody may set meanwhile. */
   at: number;
-  /** The same of those that the study didn't have. */
-  grownAt: number;
   noticedAt: number;
+  /** When the last one was written that the study didn't have, in ms since 1970. */
+  grownAt: number;
   waiting?: { timer: NodeJS.Timeout; progress: ReceiveProgress };
 }
 
@@ -31,7 +31,7 @@ export function createArrivals(announce: (progress: ReceiveProgress) => void) {
   const isFromPacs = ({ studyUid, direct, pacs }: ReceiveProgress) => pacs || (!direct && transfers.has(studyUid));
 
   function arrivalOf(studyUid: string): Arrival {
-    const arrival = studies.get(studyUid) ?? { count: 0, at: 0, grownAt: 0, noticedAt: 0 };
+    const arrival = studies.get(studyUid) ?? { count: 0, at: 0, noticedAt: Number.NEGATIVE_INFINITY, grownAt: 0 };
     studies.set(studyUid, arrival);
     return arrival;
   }
@@ -39,7 +39,7 @@ export function createArrivals(announce: (progress: ReceiveProgress) => void) {
   function tell(arrival: Arrival, progress: ReceiveProgress): void {
     clearTimeout(arrival.waiting?.timer);
     arrival.waiting = undefined;
-    arrival.noticedAt = Date.now();
+    arrival.noticedAt = performance.now();
     announce({ ...progress, pacs: isFromPacs(progress) });
   }
 
@@ -49,10 +49,10 @@ export function createArrivals(announce: (progress: ReceiveProgress) => void) {
     count(image: ReceiveProgress, isRenewed = false): void {
       const arrival = arrivalOf(image.studyUid);
       const transfer = image.direct ? undefined : transfers.get(image.studyUid);
-      const now = Date.now();
+      const now = performance.now();
       arrival.count = transfer || now - arrival.at < SAME_RUN_MS ? arrival.count + 1 : 1;
       arrival.at = now;
-      if (!isRenewed) arrival.grownAt = now;
+      if (!isRenewed) arrival.grownAt = Date.now();
       if (transfer === 'refresh') return;
       const progress = { ...image, count: arrival.count };
       clearTimeout(arrival.waiting?.timer);
@@ -65,8 +65,8 @@ export function createArrivals(announce: (progress: ReceiveProgress) => void) {
       if (arrival.waiting) tell(arrival, arrival.waiting.progress);
     },
     /** What came before the program was started anew. */
-    resume(studyUid: string, at: number): void {
-      Object.assign(arrivalOf(studyUid), { at, grownAt: at });
+    resume(studyUid: string, grownAt: number): void {
+      arrivalOf(studyUid).grownAt = grownAt;
     },
     /** The live count goes on from here. */
     setCount(studyUid: string, count: number): void {

@@ -12,6 +12,7 @@ import type { StorageService } from './storageService.ts';
 import type { ImageStore } from './storeImage.ts';
 
 const NO_INBOX = 'Папка для принятых исследований недоступна';
+const TRY_AGAIN_MS = 15_000;
 
 export interface ReceiverHandlers
   extends BatchHandlers,
@@ -94,7 +95,14 @@ export function createDicomNet(handlers: ReceiverHandlers) {
   /** Saving the settings again doesn't cut off a sender; switching the receiver off does. */
   let takesImages = false;
 
-  async function openGeneral(port: number): Promise<void> {
+  function portFailed(state: ListenerState, port: number, error: unknown, text: string): void {
+    // Each further try fails alike.
+    if (state.error !== text) handlers.portFailed(port, codeOf(error));
+    state.setError(text);
+  }
+
+  async function openGeneral({ port, folder }: ReceiverConfig): Promise<void> {
+    if (!(await canWriteTo(folder))) return general.setError(`${NO_INBOX}: ${folder}`);
     try {
       general.listener = await open({
         port,
@@ -103,17 +111,14 @@ export function createDicomNet(handlers: ReceiverHandlers) {
         isActive: () => takesImages,
         failed: (error) => takesImages && general.setPassingError(failureText(error)),
       });
+      general.setError('');
     } catch (error) {
-      handlers.portFailed(port, codeOf(error));
-      general.setError(portError(port, error));
+      portFailed(general, port, error, portError(port, error));
     }
   }
 
   async function openRoute({ scanner, port: generalPort, folder }: ReceiverConfig): Promise<void> {
-    const { enabled, aeTitle, senderAe, port } = scanner;
-    direct.close();
-    direct.setError('');
-    if (!enabled) return;
+    const { aeTitle, senderAe, port } = scanner;
     if (!senderAe || !aeTitle || !port || port === generalPort)
       return direct.setError('Укажите AE Title консоли и отдельный порт приёма');
     if (!(await canWriteTo(folder))) return direct.setError(NO_INBOX);
@@ -124,11 +129,26 @@ export function createDicomNet(handlers: ReceiverHandlers) {
       admits: ({ calledAe, callingAe }) => isActive() && calledAe === aeTitle && callingAe === senderAe,
       isActive,
       failed: (error) => isActive() && direct.setError(failureText(error)),
-    }).catch((error) => {
-      handlers.portFailed(port, codeOf(error));
-      direct.setError(`Порт ${port} недоступен: ${codeOf(error)}`);
-    });
+    }).catch((error) => portFailed(direct, port, error, `Порт ${port} недоступен: ${codeOf(error)}`));
     direct.listener = listener ?? null;
+    if (listener) direct.setError('');
+  }
+
+  let nextTry: NodeJS.Timeout | undefined;
+
+  /**
+   * Opens what the doctor wants open and isn't. A network folder may be there later than the program, and a port be free
+   * once another user has left.
+   */
+  async function openPorts(wanted: ReceiverConfig): Promise<void> {
+    clearTimeout(nextTry);
+    const lacksGeneral = () => wanted.enabled && !general.listener;
+    const lacksRoute = () => wanted.scanner.enabled && !direct.listener;
+    if (lacksGeneral()) await openGeneral(wanted);
+    if (lacksRoute()) await openRoute(wanted);
+    if (!lacksGeneral() && !lacksRoute()) return;
+    const tryAgain = () => void queue(async () => config === wanted && openPorts(wanted));
+    nextTry = setTimeout(tryAgain, TRY_AGAIN_MS).unref();
   }
 
   function closeAll(): void {
@@ -145,11 +165,8 @@ export function createDicomNet(handlers: ReceiverHandlers) {
     config = next;
     takesImages = next.enabled;
     general.setError('');
-    if (next.enabled) {
-      if (!(await canWriteTo(next.folder))) return general.setError(`${NO_INBOX}: ${next.folder}`);
-      await openGeneral(next.port);
-    }
-    if (!routeStays) await openRoute(next);
+    if (!routeStays) direct.setError('');
+    await openPorts(next);
   }
 
   return {
@@ -164,12 +181,15 @@ export function createDicomNet(handlers: ReceiverHandlers) {
       inTurn(async () => {
         if (!config) return;
         config = { ...config, scanner };
-        await openRoute(config);
+        direct.close();
+        direct.setError('');
+        await openPorts(config);
       }),
     /** Hands on every open batch. */
     stop: () =>
       queue(async () => {
         takesImages = false;
+        clearTimeout(nextTry);
         closeAll();
       }),
     /** For images that come by C-GET. */

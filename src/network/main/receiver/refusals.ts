@@ -40,13 +40,14 @@ export function createRefusals(program: Program, listed: () => Promise<void>) {
       refused.set(studyUid, images.add(sopUid));
       tellSoon(studyUid);
     },
-    /** The study takes images again; a full disk may have taken some of them only. */
-    taken(studyUid: string, files: string[]): void {
+    /** The study takes images again; a full disk may have taken some of them only. Gives whether none is missing now. */
+    taken(studyUid: string, files: string[]): boolean {
       const images = refused.get(studyUid);
-      if (!images) return;
+      if (!images) return true;
       for (const file of files) images.delete(basename(file, '.dcm'));
       if (images.size) tellSoon(studyUid);
       else refused.delete(studyUid);
+      return images.size === 0;
     },
   };
 }

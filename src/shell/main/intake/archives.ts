@@ -4,7 +4,7 @@ import { basename, join } from 'node:path';
 import { isDiskFull } from '../files/diskFull.ts';
 import { fileSafe } from '../files/safeNames.ts';
 import type { Intake, Program } from '../program.ts';
-import { ArchiveError } from './archiveError.ts';
+import { ArchiveError, isStopped } from './archiveError.ts';
 import { extractStudyArchive } from './tar.ts';
 import { walk } from './walk.ts';
 import { unzip, ZIP_PASSWORD_TEXT } from './zip.ts';
@@ -28,18 +28,47 @@ export function createArchives(program: Program): Pick<Intake, 'unpackStudyArchi
     return null;
   });
 
+  function reportArchiveError(archive: string, error: unknown): string {
+    const fault = error instanceof ArchiveError ? error.fault : isDiskFull(error) ? 'no room' : 'failed';
+    // The extractor's own words hold names of files, and those hold names of patients.
+    program.log.record('archive', fault);
+    const text = program.language.T(textOf(fault));
+    program.bridge.broadcast('onZipProgress', { name: basename(archive), error: text });
+    return text;
+  }
+
   async function extract(archive: string, folder: string): Promise<string[]> {
     const name = basename(archive);
     const stop = new AbortController();
     stops.set(name, stop);
     const progress = (done: number) => program.bridge.broadcast('onZipProgress', { name, done });
     progress(0);
+    const unpack = (file: string, into: string) =>
+      /\.zip$/i.test(file)
+        ? unzip(file, into, progress, stop.signal)
+        : extractStudyArchive(program.platform.system, file, into, stop.signal);
     try {
-      if (/\.zip$/i.test(archive)) await unzip(archive, folder, progress, stop.signal);
-      else await extractStudyArchive(program.platform.system, archive, folder, stop.signal);
+      await unpack(archive, folder);
+      await unpackInner(folder, unpack);
       return await walk(folder);
     } finally {
       if (stops.get(name) === stop) stops.delete(name);
+    }
+  }
+
+  /** Several studies, or the image of a disc, are often sent as archives within one. Deeper ones stay as they are. */
+  async function unpackInner(folder: string, unpack: (file: string, into: string) => Promise<void>): Promise<void> {
+    for (const archive of (await program.intake.look(folder)).archives) {
+      const into = `${archive}.d`;
+      await mkdir(into);
+      try {
+        await unpack(archive, into);
+        await rm(archive);
+      } catch (error) {
+        if (isStopped(error)) throw error;
+        await rm(into, { recursive: true, force: true });
+        reportArchiveError(archive, error);
+      }
     }
   }
 
@@ -81,14 +110,7 @@ export function createArchives(program: Program): Pick<Intake, 'unpackStudyArchi
       return job;
     },
 
-    reportArchiveError(archive, error) {
-      const fault = error instanceof ArchiveError ? error.fault : isDiskFull(error) ? 'no room' : 'failed';
-      // The extractor's own words hold names of files, and those hold names of patients.
-      program.log.record('archive', fault);
-      const text = program.language.T(textOf(fault));
-      program.bridge.broadcast('onZipProgress', { name: basename(archive), error: text });
-      return text;
-    },
+    reportArchiveError,
   };
 }
 

@@ -53,6 +53,16 @@ test('a folder of archives gives what they hold, an image of a disc its files, a
   expect(await namesOf(join(source, 'disc.iso'))).toEqual(['DICOMDIR', 'IM1']);
 });
 
+test('an archive may hold others, one of which is damaged', async () => {
+  const { api, notices, source } = openIntakeRig();
+  execFileSync('bsdtar', ['-cf', join(source, 'b.tar'), '-C', import.meta.dirname, 'tar.ts']);
+  const inner = { 'a.zip': readFileSync(await writeZip(join(source, 'a.zip'), { 'DICOM/IM1': '1' })) };
+  const all = { ...inner, 'Б/b.tar': readFileSync(join(source, 'b.tar')), 'c.zip': 'PK', IM0: '0' };
+  const found = await api.expandPaths([await writeZip(join(source, 'all.zip'), all)]);
+  expect(found.map((file) => basename(file)).sort()).toEqual(['IM0', 'IM1', 'c.zip', 'tar.ts']);
+  expect(notices.filter(({ error }) => error)).toMatchObject([{ name: 'c.zip' }]);
+});
+
 test.each(['study.zip', 'study.tar'])('%s, whose unpacking is stopped, leaves nothing', async (name) => {
   const { api, notices, source, unpacked } = openIntakeRig();
   const files = Object.fromEntries(Array.from({ length: 300 }, (_, i) => [`${i}.dcm`, 'x'.repeat(1000)]));

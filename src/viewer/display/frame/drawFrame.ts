@@ -146,10 +146,7 @@ function drawCanvas(viewport: Viewport, image: ImageRecord | null, drawn: Drawn)
     return;
   }
   if (!image.supported) {
-    const text = image.damaged
-      ? T('Файл снимка повреждён')
-      : `${T('Не удалось декодировать')} (${image.transferSyntax})`;
-    writeMessage(viewport, text, '#888');
+    writeMessage(viewport, whyUnseen(image), '#888');
     return;
   }
   const painted = paintPicture(viewport, image, drawn);
@@ -157,6 +154,11 @@ function drawCanvas(viewport: Viewport, image: ImageRecord | null, drawn: Drawn)
   const transform = viewport.transform(image);
   drawPicture(viewport, painted, transform);
   drawLayers(viewport, context, image, transform);
+}
+
+function whyUnseen({ damaged, away, transferSyntax }: ImageRecord): string {
+  if (damaged) return T('Файл снимка повреждён');
+  return away ? T('Файл снимка недоступен') : `${T('Не удалось декодировать')} (${transferSyntax})`;
 }
 
 function writeMessage({ ctx, size: [w, h] }: Viewport, text: string, colour: string): void {

@@ -67,10 +67,11 @@ async function readGroup(image: ImageRecord, group: ImageRecord[]): Promise<Imag
     return group;
   });
   if (!read) {
-    image.supported = false;
-    // A network or a stick may come back: the next look at the image after this reads again.
+    Object.assign(image, { supported: false, away: true });
+    // A network or a stick may come back.
     setTimeout(() => {
-      image.supported = true;
+      Object.assign(image, { supported: true, away: false });
+      for (const viewport of app.viewports) if (viewport.image === image) viewport.draw();
     }, READ_AGAIN_MS);
     return image;
   }
