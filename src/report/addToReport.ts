@@ -103,11 +103,11 @@ const followAll = () => Promise.all([...corrected.keys()].map(followNow));
 /**
  * Keeps the report in step with a result that is being corrected. One that the doctor left behind on another day, or in
  * another window, is not taken for this one: `differs` then tells him. So it does of one that is gone, which has no lines
- * and stays in the report.
+ * and stays in the report. What a program has when it `opened` is no correction.
  */
-export function followInReport(study: StudyRecord, result: ProgramResult, differs: () => void): void {
+export function followInReport(study: StudyRecord, result: ProgramResult, differs: () => void, opened = false): void {
   const [key, text] = [keyOf(study.uid, result), textOf(result)];
-  if (!given.has(key)) given.set(key, text);
+  if (opened || !given.has(key)) given.set(key, text);
   async function follow(): Promise<void> {
     const was = given.get(key)!;
     if (text) given.set(key, text);

@@ -43,6 +43,9 @@ test('a click gives the volumes of a vessel, and each plane of a series gets its
     return document.querySelector('.cd-note')!.textContent.startsWith('Контуры восстановлены');
   });
   await expect.poll(() => volumes(viewer), SOON).toEqual(['41,2 21,2', '3,6 1,6', '37,6 19,6', '8,7 7,5']);
+  // A look at the outlines takes no correction out of the report.
+  await viewer.shows('.cd-note', 'В описании стоит другой результат');
+  expect(await viewer.run(({ Report }) => Report.text())).toBe(report);
 });
 
 test('corrections by hand outlast a click, also on another vessel, and every change can be undone', async () => {

@@ -96,6 +96,10 @@ test('a stenosis is measured, a contour corrected, and all of it comes back and 
   await press(viewer, 'keep');
   await clickLevels(viewer, 10, 10);
   await told(viewer, 'нужны два разных уровня');
+  await press(viewer, 'keep');
+  await clickLevels(viewer, 10);
+  await viewer.page.keyboard.press('Escape');
+  expect(await viewer.run(({ Vessels }) => (Vessels as typeof VesselMode).pending)).toBe(false);
 
   await clickLevels(viewer, 15);
   await press(viewer, 'wall');
@@ -234,12 +238,23 @@ test('hand work outlives a slip of the mouse, and what was taken away comes back
   await undo();
   expect(await stenosis()).toBe(before);
 
+  // The report tells of one section by its place, not by its number.
+  await clickLevels(viewer, 15);
+  await viewer.run(({ Report }) => Report.toggle(true));
+  await press(viewer, 'copy');
+  await told(viewer, 'Результаты добавлены в описание');
+  const reported = () => viewer.run(({ Report }) => /Сечение на (.*?) см: (.*)/.exec(Report.text())!.slice(1));
+  const [level, sizes] = await reported();
+
   await press(viewer, 'keep');
   await clickLevels(viewer, 25, 0);
-  await told(viewer, 'Линия укорочена');
   await viewer.shows('.vp-measures', 'Пока нет');
+  await vi.waitFor(async () => expect((await reported())[0]).not.toBe(level));
+  expect((await reported())[1]).toBe(sizes);
   await undo();
   expect(await stenosis()).toBe(before);
+  await vi.waitFor(async () => expect(await reported()).toEqual([level, sizes]));
+  await viewer.run(({ Report }) => Report.toggle(false));
 
   // What was added since stays until its own turn.
   await press(viewer, 'drop');

@@ -18,7 +18,7 @@ import { copyResults } from './state/resultsText.ts';
 import { saveNow } from './state/saving.ts';
 import { stopSearch } from './state/search.ts';
 import { onCt, resetState, state } from './state/state.ts';
-import { armTool, clearMeasures, pick } from './state/tools.ts';
+import { armTool, clearMeasures, dropTool, pick } from './state/tools.ts';
 import { drawVessel } from './view/drawing.ts';
 import { hidePanel, showPanel } from './view/panel.ts';
 
@@ -73,6 +73,7 @@ export const Vessels = {
   draw: drawVessel,
   pick,
   planeClick,
+  dropTool,
   editStart,
   editMove,
   editEnd,

@@ -53,8 +53,8 @@ export interface StoredVessel {
   measures: VesselMeasure[];
   edits: ContourEdit[];
   evar?: StentPoints;
-  /** Its result in the report, and the section that was on the screen when it was put there. */
-  report?: { source: string; section: number };
+  /** Its result in the report, and where the section lay that was on the screen when it was put there. */
+  report?: { source: string; place?: PatientPoint };
 }
 
 export interface VesselsMeta {

@@ -15,6 +15,8 @@ interface VesselsModule {
   pick(section: number): void;
   /** A press in a plane that grabbed no point. True when it was taken. */
   planeClick(point: PatientPoint, event: MouseEvent): boolean;
+  /** True when one was waiting for a click. */
+  dropTool(): boolean;
   /** A press on the cross-section. True when it begins to edit the contour. */
   editStart(viewport: Viewport, event: MouseEvent, point: ImagePoint, transform: ViewTransform): boolean;
   editMove(viewport: Viewport, point: ImagePoint): void;

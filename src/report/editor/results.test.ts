@@ -1,13 +1,13 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest';
 import type { ReportTemplate } from '../../base/records/report.ts';
-import { change, openDocument } from '../document/changes.ts';
+import { change, goThroughSteps, openDocument } from '../document/changes.ts';
 import templates from '../templates/templates.json';
 import { correctedText } from './joinText.ts';
 import { textOf } from './markup.ts';
 import { newReport } from './openReport.ts';
 import { judgeTemplate } from './readyText.ts';
-import { addResult, replaceResult, sectionOfResult } from './results.ts';
+import { addResult, correctPassages, replaceResult, sectionOfResult } from './results.ts';
 import { writeDraft } from './savedDraft.ts';
 
 /** As for a study that shows all that the ready text tells of. */
@@ -78,4 +78,20 @@ test('a result that a draft has taken over is corrected there, too', () => {
   change(held, ({ sections }) => writeDraft(sections[3]!, `${EARLIER}\nТромб.`));
   replaceResult(held, { source: 'one', text: NEWER, finds: [] });
   expect(textOf(held.report.sections[3]!.said)).toBe(`${NEWER}\nТромб.`);
+});
+
+test('undo and redo never bring back older numbers', () => {
+  const held = openDocument('1', '1', newReport(templateOf('сердце-норма')));
+  const said = () => textOf(held.report.sections[3]!.said);
+  addResult(held, { source: 'one', text: EARLIER, finds: [] }, 3);
+  change(held, ({ sections }) => Object.assign(sections[3]!, { said: '' }));
+  expect(replaceResult(held, { source: 'one', text: NEWER, finds: [] })).toBe(false);
+  const go = (back: boolean) => {
+    goThroughSteps(held, back);
+    correctPassages(held);
+  };
+  go(true);
+  expect(said()).toBe(NEWER);
+  for (const back of [true, false]) go(back);
+  expect(said()).toBe(NEWER);
 });

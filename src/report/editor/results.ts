@@ -61,22 +61,26 @@ export function correctPassages(held: StudyReport, tr = held.state.tr): void {
   send(held, tr, 'program');
 }
 
-/** Puts a newer result in the place of what the same source gave before; false when nothing of that is left. */
+/**
+ * Puts a newer result in the place of what the same source gave before; false when nothing of that is left. Undo may bring it
+ * back, as the program gives it by then.
+ */
 export function replaceResult(held: StudyReport, result: ReportResult): boolean {
-  const isThere = hasResult(held, result.source);
-  if (isThere) correctPassages(held, withResult(held.state.tr, result));
-  return isThere;
+  correctPassages(held, withResult(held.state.tr, result));
+  return hasResult(held, result.source);
 }
 
 /** Adds a result on lines of its own. What follows doesn't run into its last sentence. */
 export function addResult(held: StudyReport, result: ReportResult, section: number): void {
+  // What a program gave last is no step of the doctor's, or undo would bring back older numbers.
+  send(held, withResult(held.state.tr, result), 'program');
   const { tr, doc } = held.state;
   const { from, to } = placeIn(doc, section, 'said')!;
   const before = lettersIn(doc, from, to);
   const { source, text } = result;
   const passage = { source, given: text, text };
   tr.replaceWith(from + before.trimEnd().length, to, contentOf([before.trim() && '\n', passage, '\n']));
-  send(held, withResult(tr, result));
+  send(held, tr);
 }
 
 /** Earlier versions kept the results as plain words: where these still stand, they get the mark of their source. */

@@ -6,8 +6,10 @@ import { isFlow } from './flowImage.ts';
 
 export const LEAST_PHASES = 8;
 
-export function fitsFlow({ images }: SeriesRecord): boolean {
-  return images.length >= LEAST_PHASES && isFlow(images[0]) && Number.isFinite(images[0]!.triggerTime);
+/** A series of several planes was cut into its phases. */
+export function fitsFlow({ images, phases = [] }: SeriesRecord): boolean {
+  const isLong = Math.max(images.length, phases.length) >= LEAST_PHASES;
+  return isLong && isFlow(images[0]) && Number.isFinite(images[0]!.triggerTime);
 }
 
 /** Equal for the images of one plane. */

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { readStudy } from '../../../../test/studies/images.ts';
 import type { SeriesDescription } from '../../../../test/studies/study.ts';
 import { groupImages } from '../../../dicom/grouping/groupImages.ts';
+import { fitsFlow } from './flowGroups.ts';
 import { guessViews, longAxisCines } from './longAxisCines.ts';
 import { cineCandidates, lgeCandidates, usableCines } from './shortAxisSeries.ts';
 import { stackOf } from './slices.ts';
@@ -80,4 +81,11 @@ test('long axes get their views by name, else by their planes; flow and inversio
     [3, '3ch', false],
     [4, '', true],
   ]);
+});
+
+test('flow is offered also for a series of several planes', async () => {
+  const tags = { SequenceName: 'fl2d1_v150in' };
+  const [study] = await studiesOf(...[1, 2].map((slices) => cine('flow', { slices, tags })), cine('sax'));
+  const offered = study!.series.filter(fitsFlow).map(({ number }) => number);
+  expect([...new Set(offered)]).toEqual([1, 2]);
 });

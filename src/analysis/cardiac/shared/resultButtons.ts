@@ -13,6 +13,7 @@ export function resultButtons(
 ) {
   /** What there was in this window. */
   let last: ProgramResult | undefined;
+  let opened = true;
   async function copy(): Promise<void> {
     await api.net.copy(result().lines.join('\n'));
     note('Результаты скопированы: вставьте их в описание.');
@@ -34,7 +35,8 @@ export function resultButtons(
       for (const one of buttons) one.disabled = !ready;
       if (ready) {
         last = result();
-        followInReport(study, last, () => note(OTHER));
+        followInReport(study, last, () => note(OTHER), opened);
+        opened = false;
       } else if (last && gone) {
         followInReport(study, { ...last, lines: [] }, () => note(LEFT_IN_REPORT));
         last = undefined;

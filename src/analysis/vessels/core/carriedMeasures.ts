@@ -24,16 +24,16 @@ export function isSameVessel(
   return points.some((point) => before.includes(point)) || points.every(liesOnLine);
 }
 
-/** Tells where on `line` a section of the line before lies. */
-export function carrier(before: VesselLine, line: VesselLine): (s: number) => number | undefined {
-  return (s) => {
-    const place = pointOf(before, s);
-    const away = (t: number) => distance(pointOf(line, t), place);
-    const nearest = leastBy([...line.idx.keys()], away)!;
-    const atEnd = nearest === 0 || nearest === line.idx.length - 1;
-    return atEnd && away(nearest) > BEYOND_MM ? undefined : nearest;
-  };
+/** The section of a line that is nearest to a place in the patient. */
+export function sectionAt(line: VesselLine, place: PatientPoint): number | undefined {
+  const away = (s: number) => distance(pointOf(line, s), place);
+  const nearest = leastBy([...line.idx.keys()], away)!;
+  const atEnd = nearest === 0 || nearest === line.idx.length - 1;
+  return atEnd && away(nearest) > BEYOND_MM ? undefined : nearest;
 }
+
+/** Tells where on `line` a section of the line before lies. */
+export const carrier = (before: VesselLine, line: VesselLine) => (s: number) => sectionAt(line, pointOf(before, s));
 
 /** Without a curve key, so that it is made again on the new line's contours. Null when a level of it is gone. */
 export function carriedMeasure(made: VesselMeasure, carry: ReturnType<typeof carrier>): VesselMeasure | null {

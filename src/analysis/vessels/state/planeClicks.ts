@@ -24,7 +24,7 @@ export function takeLeftButton(): void {
   refreshUi();
 }
 
-function setNextClick(next: NextClick | null): void {
+export function setNextClick(next: NextClick | null): void {
   state.nextClick = next;
   vesselEvents.emit('vessels');
 }

@@ -8,8 +8,9 @@ import { Cpr } from '../../../reformat/curved/state.ts';
 import { addToReport, followInReport, LEFT_IN_REPORT, type ProgramResult } from '../../../report/addToReport.ts';
 import { report } from '../../../report/report.ts';
 import { app } from '../../../viewer/display/app.ts';
+import { sectionAt } from '../core/carriedMeasures.ts';
 import { dateText } from '../core/comparison.ts';
-import { cmAt, isOutlined, type Lumen, num } from '../core/line.ts';
+import { cmAt, isOutlined, type Lumen, num, pointOf } from '../core/line.ts';
 import type { MeasuredVessel } from '../core/part.ts';
 import { comparison, isLaterStudy } from './history.ts';
 import { finishedVessel } from './outlining.ts';
@@ -40,8 +41,9 @@ function comparedWith(other: VesselsHistoryEntry): string {
   );
 }
 
-function resultLines(vessel: MeasuredVessel | null, section: number): string[] {
-  const lines = [...current().measures.map(({ line }) => T(line)), ...(vessel ? sectionLine(vessel, section) : [])];
+function resultLines(vessel: MeasuredVessel | null, section: number | undefined): string[] {
+  const ofSection = vessel && section !== undefined ? sectionLine(vessel, section) : [];
+  const lines = [...current().measures.map(({ line }) => T(line)), ...ofSection];
   if (!lines.length) return [];
   // Each vessel is a result by itself, and a corrected one changes no other.
   const rows = comparison(current());
@@ -92,7 +94,7 @@ export async function copyResults(): Promise<void> {
   const adding = report.open && addToReport(seriesMeta().study, resultOf(lines, source, vessel?.Q[section]));
   if (adding) {
     // Before it stands there: the window may be closing.
-    current().report = { source, section };
+    current().report = { source, place: vessel ? pointOf(vessel.line, section) : undefined };
     saveSoon();
   }
   await api.net.copy(lines.join('\n'));
@@ -118,9 +120,10 @@ function followMeasures(): void {
   const { report: reported } = current();
   const [vessel, study] = [shownVessel(), ownStudy()];
   if (!reported || !vessel || !study || state.job) return;
-  const lines = resultLines(vessel, reported.section);
+  const section = reported.place && sectionAt(vessel.line, reported.place);
+  const lines = resultLines(vessel, section);
   if (!lines.length) return;
-  followInReport(study, resultOf(lines, reported.source, vessel.Q[reported.section]), () =>
+  followInReport(study, resultOf(lines, reported.source, vessel.Q[section ?? -1]), () =>
     showStatus('В описании стоит другой результат этого сосуда. «Скопировать в описание» заменит его'),
   );
 }

@@ -14,7 +14,7 @@ import type { MeasuredVessel } from '../core/part.ts';
 import { quickLevels } from '../core/stenosis.ts';
 import { madeAgain, stentSizes } from '../core/stent.ts';
 import { finishedVessel } from './outlining.ts';
-import { changeLine, takeLeftButton } from './planeClicks.ts';
+import { changeLine, setNextClick, takeLeftButton } from './planeClicks.ts';
 import { saveSoon } from './saving.ts';
 import { current, type PendingTool, shownVessel, state, type ToolKind, vesselEvents } from './state.ts';
 import { rememberVessels } from './undo.ts';
@@ -61,6 +61,15 @@ function arm(tool: PendingTool): void {
   setPending(tool);
   takeLeftButton();
   showHint(promptOf(tool), () => state.pending === tool);
+}
+
+/** False when none was waiting for a click. */
+export function dropTool(): boolean {
+  if (!state.pending && !state.nextClick) return false;
+  setPending(null);
+  setNextClick(null);
+  showStatus('');
+  return true;
 }
 
 export const armTool = (kind: ToolKind | 'wall'): void => arm({ kind });

@@ -16,6 +16,7 @@ export function stepBack(): void {
     use('armMpr3dNode')?.();
     return;
   }
+  if (use('Vessels')?.dropTool()) return;
   const drawing = app.viewports.filter(({ draft }) => draft);
   if (Cine.vp) cineStop();
   const { left } = app.tools;

@@ -113,11 +113,9 @@ export function trimNecks(mask: Mask, grid: Grid, seed: Point, r: number): Mask 
   return fillHoles(intersect(dilate(piece, w, h, r + 1), mask), w, h);
 }
 
-/** The pool's pixels in each frame, followed both ways from frame `t0`; NaN from where it was lost. */
-export function areaCurve(pictures: Float32Array[], grid: Grid, seed: Point, growth: Growth, t0: number): number[] {
+/** The pixels of a cavity in each frame, followed both ways from what it is in frame `t0`; NaN from where it was lost. */
+export function areaCurve(pictures: Float32Array[], grid: Grid, first: Mask, growth: Growth, t0: number): number[] {
   const areas = pictures.map(() => Number.NaN);
-  const first = grow(pictures[t0]!, grid, seed, growth);
-  if (!first) return areas;
   areas[t0] = countOf(first);
   for (const step of [1, -1]) {
     let last = first;

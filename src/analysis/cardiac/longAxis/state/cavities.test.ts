@@ -5,7 +5,7 @@ import type { Point } from '../../shared/view.ts';
 import { CELLS, decode, invert, prepare } from '../core/landmarkGrid.ts';
 import { excursion } from '../core/measure.ts';
 import { countOf } from '../core/pool.ts';
-import { measureCavity, regrow, regrowBoth } from './cavities.ts';
+import { measureCavity, proposeEs, regrow, regrowBoth } from './cavities.ts';
 import { assign } from './marking.ts';
 import { compute } from './results.ts';
 import { LaxSession, NOT_SAVED } from './session.ts';
@@ -67,6 +67,22 @@ test.each<[string, Box[], object, number]>([
   const found = regrow(cineOf({ pixels: [paint(...boxes)] }), marksOf({ lvSeed: [80, 90] }), 'lv', 0)!;
   expect(found).toMatchObject(outcome);
   expect(Math.abs(countOf(found.mask) - pixels)).toBeLessThan(15);
+});
+
+test('the proposed systole is that of the ventricle, also when it leaks into a neighbour', () => {
+  // It is smallest in the fourth frame, and the neighbour grows meanwhile.
+  const pixels = [0, 1, 2, 3, 2].map((squeeze) =>
+    paint(
+      [60, 60, 40, 70 - 7 * squeeze],
+      [100, 90, 10, 1],
+      [110, 70 - 3 * squeeze, 30 + 3 * squeeze, 40 + 6 * squeeze],
+    ),
+  );
+  const cine = cineOf({ pixels, esT: null });
+  Object.assign(cine.ph.ed, marksOf({ lvSeed: [80, 90] }));
+  regrow(cine, cine.ph.ed, 'lv', 0);
+  proposeEs(cine);
+  expect(cine.esT).toBe(3);
 });
 
 // biome-ignore format: one case a line

@@ -87,7 +87,8 @@ export function proposeEs(cine: LongAxisCine): void {
   const { lv, lvSeed, ann, frac } = cine.ph.ed;
   if (cine.esT !== null || !lv || !lvSeed || ann.length < 2) return;
   const growth = { frac, allow: halfPlane(cine, ann, lvSeed), maxR: inPixels(RULES.lv.reachMm, cine) };
-  const areas = areaCurve(cine.pixels, cine, lvSeed, growth, cine.edT).with(cine.edT, Number.NaN);
+  // From the found cavity: grown from its seed again, one that had leaked would follow its neighbours.
+  const areas = areaCurve(cine.pixels, cine, lv, growth, cine.edT).with(cine.edT, Number.NaN);
   const smallest = areas.indexOf(Math.min(...areas.filter(Number.isFinite)));
   if (smallest >= 0) Object.assign(cine, { esT: smallest, esGuess: true });
 }

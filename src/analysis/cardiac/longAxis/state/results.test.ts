@@ -8,6 +8,7 @@ const diastole = { ...NONE, max: { v: 120, biplane: true } };
 const systole = { ...NONE, min: { v: 30, biplane: false } };
 
 test.each([
+  [{ bsa: 2 }, []],
   [{ mapse: 12.34 }, ['MAPSE 12,3 мм.']],
   [{ tapse: 20 }, ['TAPSE 20,0 мм.']],
   [{ lv: diastole, la: systole }, ['ЛЖ: КДО 120 мл.', 'ЛП: объём минимальный 30 мл (одна плоскость).']],

@@ -101,6 +101,7 @@ export function laxFinds({ lv, la, laRef, mapse, tapse }: LaxNumbers): ResultFin
   return finds.filter((find) => find !== false);
 }
 
+/** None before anything was measured. */
 // no-i18n
 export function reportLines({ lv, la, mapse, tapse, bsa }: LaxNumbers, warnings: readonly string[]): string[] {
   const indexed = (ml: number) => (bsa > 0 && ml > 0 ? ` (${fmt(ml / bsa)} мл/м²)` : '');
@@ -108,8 +109,7 @@ export function reportLines({ lv, la, mapse, tapse, bsa }: LaxNumbers, warnings:
   const positive = (value: number) => fmt(value > 0 ? value : Number.NaN);
   const text = (name: string, one: LaxVolume | null) =>
     one ? `${name} ${fmt(one.v)} мл${indexed(one.v)}${one.biplane ? '' : ' (одна плоскость)'}` : '';
-  return [
-    'МРТ сердца, длинные оси (справочный расчёт по контурам, проверенным врачом, метод площадь–длина).',
+  const measured = [
     sentenceOf('ЛЖ: ', [
       text('КДО', lv.max),
       text('КСО', lv.min),
@@ -122,6 +122,11 @@ export function reportLines({ lv, la, mapse, tapse, bsa }: LaxNumbers, warnings:
       ifMeasured`фракция опорожнения ${positive(la.fraction)}%`,
     ]),
     sentenceOf('', [ifMeasured`MAPSE ${fmt(mapse, 1)} мм`, ifMeasured`TAPSE ${fmt(tapse, 1)} мм`]),
+  ].filter((line) => typeof line === 'string');
+  if (!measured.length) return [];
+  return [
+    'МРТ сердца, длинные оси (справочный расчёт по контурам, проверенным врачом, метод площадь–длина).',
+    ...measured,
     bsa > 0 && `ППТ ${fmt(bsa, 2)} м² (Мостеллер).`,
     ...doubtLines(warnings),
   ].filter((line) => typeof line === 'string');
