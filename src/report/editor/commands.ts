@@ -18,7 +18,7 @@ import { isAdjective, isPreposition } from '../placing/wordForms.ts';
 import { type AssistantOrder, assistantOrder } from './assistantOrders.ts';
 import { nominative } from './nominative.ts';
 import { ordersIn, type SpokenOrder } from './orders.ts';
-import { autoNamed, cleanPhrase, fixWords, norm, sectionCalled, sectionNamed } from './phrases.ts';
+import { autoNamed, cleanPhrase, fixWords, norm, sectionCalled, sectionNamed, stretchOf } from './phrases.ts';
 import { isName, longestName, withWhole } from './wholeOrders.ts';
 
 export type VoiceCommand =
@@ -80,16 +80,8 @@ function takesLast(names: string, before: string): boolean {
 }
 
 /** What an order says for the report. */
-function reportedIn(order: string): string {
-  const said = order.replace(/(?<![а-яё])(?:туда|сюда)(?: же)?(?![а-яё])/gi, (there) => ' '.repeat(there.length));
-  const words = Array.from(said.matchAll(/[^\s,.]+/g), ({ 0: word, index }) => ({
-    word: norm(word),
-    start: index,
-    end: index + word.length,
-  }));
-  const [first, last] = [words.find(({ word }) => isOfPatient(word)), words.findLast(({ word }) => isOfPatient(word))];
-  return first ? said.slice(first.start, last!.end).replace(/ +/g, ' ') : '';
-}
+const reportedIn = (order: string): string =>
+  stretchOf(order.replace(/(?<![а-яё])(?:туда|сюда)(?: же)?(?![а-яё])/gi, ''), isOfPatient).replace(/ +/g, ' ');
 
 /** What an order does, and which of its words are told of the patient. */
 interface Obeyed {

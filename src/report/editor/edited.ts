@@ -9,6 +9,7 @@ import { withCorrectionsApplied } from '../placing/appliedCorrections.ts';
 import { isFinding } from '../placing/learned.ts';
 import { nominative } from './nominative.ts';
 import { usualness } from './orders.ts';
+import { stretchOf } from './phrases.ts';
 
 interface Place {
   start: number;
@@ -36,15 +37,8 @@ const isSame = (one: string, other: string): boolean =>
   (/[а-я]{3}/.test(one) && (isFormOf(one, other) || isFormOf(one.replace(/ни[ея]$/, 'н'), other)));
 
 /** Nobody writes «поменяй» or «пожалуйста» in a report. */
-const isOrdering = ({ text }: Word): boolean =>
-  text === 'пожалуйста' || (/(?:[иь]|[аяе]й)(?:те)?$/.test(text) && usualness(text) === 0);
-
-/** «Поправь, пожалуйста, 13 на 15» without what is only said to the program. */
-function withoutOrdering(order: string): string {
-  const words = wordsIn(order);
-  const [first, last] = [words.find((word) => !isOrdering(word)), words.findLast((word) => !isOrdering(word))];
-  return first ? order.slice(first.start, last!.end) + /^(?:\s?[%°])?/.exec(order.slice(last!.end))![0] : '';
-}
+const isOrdering = (word: string): boolean =>
+  word === 'пожалуйста' || (/(?:[иь]|[аяе]й)(?:те)?$/.test(word) && usualness(word) === 0);
 
 /** The last place where just these words were said, in whatever form. Of «грыжу 5 на 4» only the number changes. */
 function placeOf(words: readonly Word[], told: readonly Word[]): Place | undefined {
@@ -94,12 +88,11 @@ function valueNamed(named: readonly Word[], told: string, by: string): Place | u
   const best = values.findLast(({ fits }) => fits === most && fits > 0);
   if (!best) return undefined;
   const { value, index } = best;
-  const ordinal = named.find(({ text }) => COUNTED.test(text))?.text;
-  const old = UNIT_BEHIND.test(by) ? value : value.replace(UNIT_BEHIND, '');
-  const isPart = numbersOf(value).length > numbersOf(by).length;
   const [unit, other] = [value, by].map((text) => UNIT_BEHIND.exec(text)?.[0].trim());
-  if (isPart && other && other !== unit) return undefined;
-  const { start, end } = isPart ? numberMeant(value, by, ordinal) : { start: 0, end: old.length };
+  if (numbersOf(value).length <= numbersOf(by).length)
+    return { start: index, end: index + (other ? value : value.replace(UNIT_BEHIND, '')).length };
+  if (other && other !== unit) return undefined;
+  const { start, end } = numberMeant(value, by, named.find(({ text }) => COUNTED.test(text))?.text);
   return { start: index + start, end: index + end };
 }
 
@@ -124,7 +117,8 @@ const LAST_WORD = /последнее слово/i;
 
 /** Undefined where it isn't plain what is meant. */
 export function edited(told: string, order: string): string | undefined {
-  const said = withoutOrdering(asWritten(order));
+  // «Поправь, пожалуйста, 13 на 15»
+  const said = stretchOf(asWritten(order), (word) => !isOrdering(word));
   const [, what = '', by = ''] = NOT_OLD.exec(said) ?? TO_NEW.exec(said) ?? TO_VALUE.exec(said) ?? [];
   const toldWords = wordsIn(told);
   const isLast = LAST_WORD.test(said);

@@ -43,13 +43,6 @@ const OF_NOUNS: [preposition: RegExp, endings: Ending[]][] = [
   ],
   [/./, [PLURAL]],
 ];
-/** Without a preposition only «печень», «почку» and «левую почку» may be meant. */
-const ACCUSATIVE: Ending[] = [
-  [/ую$/, ['ая']],
-  [/юю$/, ['яя']],
-  [/у$/, ['а']],
-  [/ю$/, ['я']],
-];
 
 function inNominative(word: string, ...endings: Ending[][]): string {
   const forms = endings.flatMap((one) => {
@@ -60,8 +53,9 @@ function inNominative(word: string, ...endings: Ending[][]): string {
 }
 
 function noun(word: string, preposition: string): string {
+  // Without a preposition only «печень», «почку» and «левую почку» may be meant.
   if (!preposition || (/[ую]ю?$/.test(word) && /^(?:во?|на|про)$/.test(preposition)))
-    return inNominative(word, ACCUSATIVE);
+    return word.replace(/[ую]ю?$/, (end) => end.replace(/у/g, 'а').replace(/ю/g, 'я'));
   // «Сухожилиям», but «артериям»
   if (/и(?:я(?:ми?|х)|й)$/.test(word))
     return word.replace(/и[^и]+$/, (end) => (usualness(word.replace(end, 'ие')) ? 'ия' : 'ии'));

@@ -17,6 +17,13 @@ export const norm = (text: string): string =>
     .replace(/[^a-zа-я0-9]+/g, ' ')
     .trim();
 
+/** From the first to the last of its words for which `isOwn` holds. */
+export function stretchOf(text: string, isOwn: (word: string) => boolean): string {
+  const own = Array.from(text.matchAll(/[а-яёa-z\d%°][^\s,.]*/gi)).filter(([word]) => isOwn(norm(word)));
+  const last = own.at(-1);
+  return last ? text.slice(own[0]!.index, last.index + last[0].length) : '';
+}
+
 /** Unstressed vowels are heard alike, and endings differ. */
 const stem = (word: string) => word.replaceAll('о', 'а').replace(/[еэя]/g, 'и').slice(0, 4);
 const stemsOf = (normal: string) => normal.split(' ').map(stem).join(' ');
