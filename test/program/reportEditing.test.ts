@@ -346,6 +346,29 @@ test('a size that was measured for a phrase stays the one of its line when more 
   expect(await text()).toContain('В печени киста 30 мм.\nВ печени гемангиома 15 мм.');
 });
 
+test('of two sizes alike each still follows its own line once an order has changed words of the report', async () => {
+  const viewer = await openReport('detailed');
+  const say = (phrase: string) => viewer.run(({ Report }, one) => Report.heard(one), phrase);
+  for (const [phrase, y] of [
+    ['в печени киста', 15],
+    ['в почке камень', 20],
+  ] as const) {
+    await say(phrase);
+    await viewer.measure(12, y);
+    await viewer.page.click('#report-waiting');
+  }
+  await say('замени камень на полип');
+  await viewer.drag(0, [
+    [22, 20],
+    [30, 20],
+  ]);
+  await viewer.shows(saidIn('Почки'), '20 мм');
+  await say('селезёнка увеличена');
+  const text = await viewer.run(({ Report }) => Report.text());
+  expect(text).toContain('киста 12 мм');
+  expect(text).toContain('полип 20 мм');
+});
+
 test('who types goes on behind the number that was measured for the sentence', async () => {
   const viewer = await openReport('detailed');
   const { page } = viewer;
@@ -392,6 +415,17 @@ test('a draft that is left behind contradicts nothing that leaves, and taken in 
   expect(await viewer.run(({ Report }) => Report.text())).toContain(
     'Сосуды: Воротная вена расширена, тромб в просвете. Воротная вена диаметром 20 мм.',
   );
+});
+
+test('behind an order that changed nothing, a size is taken back without its phrase', async () => {
+  const viewer = await openReport('simple');
+  const say = (...said: string[]) => viewer.run(({ Report }, phrases) => phrases.forEach(Report.heard), said);
+  await say('киста печени');
+  await viewer.measure(12, 15);
+  await say('вставь размер');
+  await viewer.shows('.rep-raw', 'киста печени 12 мм');
+  await say('удали слово камень', 'убери размер');
+  expect(await viewer.page.$eval('.rep-raw', ({ textContent }) => textContent)).toBe('киста печени');
 });
 
 test('in the simple window a number waits for its phrase', async () => {

@@ -6,8 +6,9 @@ import { edited } from './edited.ts';
 import { addPhrase, changeRaw } from './freeDictation.ts';
 import { isFree, shownReport } from './state.ts';
 
+/** False, too, where nothing was dictated. */
 const changeDictated = (change: (told: string) => string | undefined): boolean =>
-  isFree() ? changeRaw(change) : changeLines(change);
+  (isFree() ? changeRaw : changeLines)((told) => (told ? change(told) : undefined));
 
 /** False when it isn't plain what is meant. */
 export function edit(order: string): boolean {
@@ -23,12 +24,8 @@ export const dropLast = (): boolean => changeDictated((told) => told.split('\n')
 function withConclusionLast(told: string): string | undefined {
   const range = conclusionRange(told, shownReport()!.sections);
   if (!range) return undefined;
-  const [before, said, behind] = [
-    told.slice(0, range.start),
-    told.slice(range.start, range.end),
-    told.slice(range.end),
-  ];
-  return [before, behind, said.replace(/[\s.]*$/, '.')]
+  const { start, end } = range;
+  return [told.slice(0, start), told.slice(end), told.slice(start, end).replace(/[\s.]*$/, '.')]
     .map((part) => part.trim())
     .filter(Boolean)
     .join('\n');

@@ -160,14 +160,15 @@ export function intoSections(phrase: string, measured?: Slot): Pick<RoutingPlan,
 /** Changes what was dictated, a line for each phrase. False when the doctor has written something since. */
 export function changeLines(change: (told: string) => string | undefined): boolean {
   const last = runNow();
-  const told = last.lines.map(({ text }) => text).join('\n');
-  const changed = told ? change(told) : undefined;
+  const changed = change(last.lines.map(({ text }) => text).join('\n'));
   if (changed === undefined) return false;
-  const isSaid = (text: string) => last.lines.find((line) => line.text === text);
-  readAnew(
-    last,
-    (changed ? changed.split('\n') : []).map((text) => isSaid(text) ?? { text }),
-  );
+  // Two sizes may be alike, and each belongs to its own line.
+  const left = [...last.lines];
+  const lineOf = (text: string): Line => {
+    const at = left.findIndex((line) => line.text === text);
+    return at < 0 ? { text } : left.splice(at, 1)[0]!;
+  };
+  readAnew(last, changed ? changed.split('\n').map(lineOf) : []);
   return true;
 }
 

@@ -253,9 +253,9 @@ function clearDictated(said: string): void {
   const places = placesOf(lines);
   const to = places.at(-1);
   const from = isNamed ? 0 : places.findLastIndex((one) => one !== to);
-  // «Сотри всё» would take more than the last section.
   // What comes in its place belongs there, too.
   const left = lines.filter((_, i) => i < from || places[i] !== to || (isNamed && i === lines.length - 1));
+  // «Сотри всё» would take more than the last section.
   const isDone = !/вс[её]$/i.test(said) && changeRaw(() => left.join('\n'));
   if (!isDone) notUnderstood(said);
 }
@@ -373,7 +373,7 @@ export function heard(said: string): void {
     else notUnderstood(part.said);
   }
   const now = panel.shown!.state.doc;
-  const isChange = parts.some((part) => 'command' in part && /^(?:edit|move)$/.test(part.command ?? ''));
-  if (isChange) changedByOrder = now;
-  toUndo = { doc: now, steps: isChange ? 1 : stepsBehind(said, isAside, isUndo, now !== doc) };
+  const changesWords = parts.some((part) => 'command' in part && /^(?:edit|move)$/.test(part.command ?? ''));
+  if (changesWords && now !== doc) changedByOrder = now;
+  toUndo = { doc: now, steps: stepsBehind(said, isAside, isUndo, now !== doc) };
 }
