@@ -122,7 +122,7 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
       if (isConclusion) return { heard: [{ said, command: 'conclude' }] };
       if (place || !names) return { heard: place ? heading : [{ said }] };
       // «Теперь обычная»
-      if (dWords(names).some(isOfPatient) && !/^эт/i.test(names)) return { heard: [], told: names };
+      if (dWords(names).some(isOfPatient)) return { heard: [], told: names };
       return { heard: [{ said }] };
     case 'clear':
     case 'drop':

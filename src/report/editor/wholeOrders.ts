@@ -13,8 +13,7 @@ import { sectionNamed } from './phrases.ts';
 type Sections = readonly SectionHeading[];
 
 const isThing = (word: string): boolean => !isFinding(word) && (isStructure(word) || isNoun(word) || namesOrgan(word));
-const describesThing = (word: string): boolean =>
-  isAdjective(word) || isOblique(word) || /^с(?:лева|права)$/.test(word);
+const describesThing = (word: string): boolean => isAdjective(word) || isOblique(word);
 /** «Кости запястья» */
 const isOfThing = (word: string): boolean => /(?:[аяыи]|[ое]в)$/.test(word) && !isPredicate(word) && !isFinding(word);
 
@@ -41,8 +40,7 @@ export function longestName(text: string, isName: (beginning: string) => boolean
 function withTitle(order: SpokenOrder, phrase: string, sections: Sections): SpokenOrder {
   const start = order.end - order.names.length;
   const name = longestName(phrase.slice(start), (one) => sectionNamed(sections, one) >= 0);
-  const isMore = order.said.endsWith(order.names) && name.length > order.names.length;
-  return isMore ? { ...order, names: name, end: start + name.length } : order;
+  return name.length > order.names.length ? { ...order, names: name, end: start + name.length } : order;
 }
 
 /** «Теперь сонные · артерии справа» and «дальше · почки», but not «а рекомендации · нейрохирург» */
@@ -60,7 +58,7 @@ function withNameBefore(order: SpokenOrder, phrase: string, from: number, sectio
   const names = `${before} ${order.names}`.trim();
   const isOpen = !order.names || / и$/.test(before) || describesThing(dWords(before).at(-1) ?? '');
   const isNamed = dWords(before).every(describesThing) || isName(names.replace(/ и /g, ' '), sections);
-  if (!before || !isOpen || /остальн/i.test(order.said) || !isNamed) return order;
+  if (!before || !isOpen || !isNamed) return order;
   const asks = order.asks === 'norm' ? 'norm' : 'turn';
   return { ...order, asks, names, said: phrase.slice(from, order.end), start: from };
 }
