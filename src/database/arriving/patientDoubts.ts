@@ -37,6 +37,7 @@ function ask({ studyUid, was, now }: PatientDoubt): void {
   showNotice({
     kind: KIND,
     ms: SHOWN_MS,
+    givesWay: true,
     content: [
       noticeClose(KIND, () => seen.add(studyUid)),
       el(
