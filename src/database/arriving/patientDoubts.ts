@@ -30,7 +30,7 @@ function ask({ studyUid, was, now }: PatientDoubt): void {
   const settle = (isCorrected: boolean) => async () => {
     seen.add(studyUid);
     const outcome = await api.db.settleDoubt(studyUid, isCorrected);
-    if (outcome && outcome !== 'settled') showStatus(REFUSED[outcome]);
+    if (outcome) showStatus(outcome === 'settled' ? '' : REFUSED[outcome]);
     if (outcome === 'open') seen.delete(studyUid);
     await askNext();
   };
