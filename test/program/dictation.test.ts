@@ -270,17 +270,22 @@ test('by sections, a new paragraph ends the sentence, and a correction is told o
   );
 });
 
-test('in each window an order takes back the phrase that was said last, and changes no words of others', async () => {
+test('in each window an order changes, adds to and takes back what was said, and no words of others', async () => {
   const viewer = await openReport();
   const say = (...said: string[]) => viewer.run(({ Report }, phrases) => phrases.forEach(Report.heard), said);
   const raw = () => viewer.page.$eval('.rep-raw', ({ textContent }) => textContent);
-  const orders = ['замени 8 на 9', 'сотри кисту', 'сотри слово камень', 'сотри камень'];
+  const orders = ['замени 8 на 9', 'сотри кисту', 'сотри камень'];
+  const concluded = ['заключение киста печени', 'печень', 'контуры ровные', 'добавь в заключение камень почки'];
   await say('печень киста 8 мм', 'почки камень 5 мм', ...orders);
-  expect(await raw()).toBe('печень киста 8 мм');
+  expect(await raw()).toBe('печень киста 9 мм');
   await say('очисти раздел');
   expect(await raw()).toBe('');
+  await say(...concluded);
+  expect(await raw()).toBe(['печень', 'контуры ровные', 'заключение киста печени.', 'камень почки'].join(''));
 
   await switchToDetailed(viewer);
-  await say('печень киста 8 мм', 'почки камень 5 мм', ...orders);
-  expect(await viewer.run(({ Report }) => Report.text())).toBe('Печень: Киста 8 мм.');
+  await say('печень киста 8 мм', 'почки камень 5 мм', ...orders, ...concluded);
+  expect(await viewer.run(({ Report }) => Report.text())).toBe(
+    'Печень: Киста 9 мм.\nКонтуры ровные.\nЗаключение\nКиста печени.\nКамень почки.',
+  );
 });

@@ -5,12 +5,14 @@ import { withCorrectionsJoined } from '../language/corrections.ts';
 import { wordStart } from '../language/forms.ts';
 
 const INDEX_NAME = '(?:селез[её]ночн(?:ый|ого)\\s+индекса?|индекса?\\s+селез[её]нки)';
+/** Behind the spleen's sizes nobody says whose it is. */
+const ITS_INDEX = `(?:${INDEX_NAME}|индекс(?=\\s*(?:[.,\\n]|$)))`;
 const COMPUTE = '(?:(?:(?:по|под|пере|рас)?счита|рассчитыва)(?:йте|й|ть)|вычисли(?:те|ть)?)';
 const REFUSAL = '(не(?:\\s+(?:надо|нужно|следует))?\\s+)?';
 
 /** Its three groups are the refusals: before the verb in either order of words, and at the end. */
 const INDEX_ORDER = wholeWord(
-  `(?:и\\s+)?(?:сам[аи]?\\s+)?(?:${REFUSAL}${COMPUTE}(?:[,\\s]+пожалуйста[,\\s]+|\\s+)${INDEX_NAME}|${INDEX_NAME}\\s+${REFUSAL}${COMPUTE})(\\s+не\\s+(?:надо|нужно))?`,
+  `(?:и\\s+)?(?:сам[аи]?\\s+)?(?:${REFUSAL}${COMPUTE}(?:[,\\s]+пожалуйста[,\\s]+|\\s+)${ITS_INDEX}|${INDEX_NAME}\\s+${REFUSAL}${COMPUTE})(\\s+не\\s+(?:надо|нужно))?`,
   'gi',
 );
 const NARRATIVE = /(?:не удалось|невозможно|если|можно ли|не могу|не нужно будет)$/i;

@@ -5,8 +5,10 @@
  */
 import type { Autotext, SectionHeading } from '../../base/records/report.ts';
 import { correctedWords, onlyTakesBack, takesBack } from '../language/corrections.ts';
+import { capitalised } from '../language/finishSentence.ts';
 import { dWords } from '../language/forms.ts';
 import { isFormOf } from '../language/nearWords.ts';
+import { dOrd } from '../language/numbers.ts';
 import { asWritten } from '../language/spelling.ts';
 import { isFinding, isNoun, isStructure } from '../placing/learned.ts';
 import { saysNormal } from '../placing/normal.ts';
@@ -14,10 +16,13 @@ import { namesOrgan } from '../placing/organNames.ts';
 import { remarksOf } from '../placing/remarks.ts';
 import { isAdjective, isPreposition } from '../placing/wordForms.ts';
 import { type AssistantOrder, assistantOrder } from './assistantOrders.ts';
+import { nominative } from './nominative.ts';
 import { ordersIn, type SpokenOrder } from './orders.ts';
 import { autoNamed, cleanPhrase, fixWords, norm, sectionCalled, sectionNamed } from './phrases.ts';
+import { isName, longestName, withWhole } from './wholeOrders.ts';
 
-export type VoiceCommand = Exclude<SpokenOrder['asks'], 'turn' | 'put' | 'auto' | 'talk'> | AssistantOrder | 'keep';
+export type VoiceCommand =
+  Exclude<SpokenOrder['asks'], 'turn' | 'put' | 'auto' | 'talk'> | AssistantOrder | 'keep' | 'conclude' | 'move';
 
 /** `said` by itself is not understood. */
 export interface Order {
@@ -26,6 +31,8 @@ export interface Order {
   autotext?: Autotext;
   /** The words before an inserted size. */
   of?: string;
+  /** The title of the section that takes what was said last. */
+  to?: string;
 }
 export type Heard = { words: string } | Order;
 
@@ -44,23 +51,44 @@ const isOfReport = (word: string): boolean => isStructure(word) || isFinding(wor
 const isOfPatient = (word: string): boolean => isOfReport(word) || isAdjective(word) || /^с?(?:лев|прав)/.test(word);
 const lastOf = (text: string, end: RegExp): string => text.split(end).at(-1)!;
 
-/** What turns to the section that an order names, or to the named organ in it. */
-function turnTo({ names, said }: SpokenOrder, { sections, sectionOf }: Around): string {
-  const name = asWritten(names);
+/** «К правой почке»: the preposition before the name. */
+const prepositionIn = ({ said, names }: SpokenOrder): string =>
+  /[а-яё]+(?=\s*$)/i.exec(said.slice(0, said.indexOf(names)))?.[0] ?? '';
+
+const asSubject = (order: SpokenOrder): string => nominative(asWritten(order.names), prepositionIn(order));
+
+/** What turns to the section that an order names, or to something in it: what comes next is said of that. */
+function turnTo(order: SpokenOrder, { sections }: Around): string {
+  if (/^эт(?:о|а|и|у)/i.test(order.names)) return '';
+  const name = asSubject(order);
   const called = sectionCalled(sections, name);
-  const isOrgan = called?.aliases?.some((alias) => norm(alias) === norm(name)) && norm(called.t) !== norm(name);
-  // What comes next is said of it, and not of the others in its section.
-  if ((isOrgan && !/раздел/i.test(said)) || (!called && isStructure(norm(name)))) return name;
-  // «Перейди к холедоху», but «ну, теперь цифры»
-  const isKnown = called ?? (dWords(name).some(namesOrgan) || /(?:^| )(?:ко?|до) /.test(said.replace(names, '')));
-  return isKnown ? `${(called ?? sections[sectionOf(name)]!).t}:` : '';
+  const isOther = called?.aliases?.some((alias) => norm(alias) === norm(name));
+  if (called && (!isOther || /раздел/i.test(order.said))) return `${called.t}:`;
+  // «Перейди к холедоху» and «теперь левая», but «ну, теперь цифры»
+  const words = dWords(name);
+  if (words.some(isFinding)) return '';
+  const isKnown = words.some((word) => isStructure(word) || namesOrgan(word) || /^(?:лев|прав)/.test(word));
+  return isKnown || /^(?:ко?|до)$/.test(prepositionIn(order)) ? capitalised(`${name}:`) : '';
 }
 
 /** Only the last phrase can be taken back, and only when an order speaks of no other. */
 function takesLast(names: string, before: string): boolean {
-  const named = dWords(names).filter((word) => isOfReport(word) || isAdjective(word));
+  // «Сотри второй узел»
+  const named = dWords(names).filter((word) => (isOfReport(word) || isAdjective(word)) && !dOrd(word).length);
   const [last = '', another] = remarksOf(lastOf(before.trim(), /\n|[.!?]\s/));
   return named.length === 0 || (!another && named.every((word) => dWords(last).some((one) => isFormOf(one, word))));
+}
+
+/** What an order says for the report. */
+function reportedIn(order: string): string {
+  const said = order.replace(/(?<![а-яё])(?:туда|сюда)(?: же)?(?![а-яё])/gi, (there) => ' '.repeat(there.length));
+  const words = Array.from(said.matchAll(/[^\s,.]+/g), ({ 0: word, index }) => ({
+    word: norm(word),
+    start: index,
+    end: index + word.length,
+  }));
+  const [first, last] = [words.find(({ word }) => isOfPatient(word)), words.findLast(({ word }) => isOfPatient(word))];
+  return first ? said.slice(first.start, last!.end).replace(/ +/g, ' ') : '';
 }
 
 /** What an order does, and which of its words are told of the patient. */
@@ -72,22 +100,45 @@ interface Obeyed {
 /** `before` was said before it, `rest` behind it in the same breath. */
 function obeyed(order: SpokenOrder, before: string, rest: string, around: Around): Obeyed {
   const { asks, names, said } = order;
-  const place = names && turnTo(order, around);
+  // «Теперь левая не увеличена»
+  const isStatement =
+    rest && sectionNamed(around.sections, names) < 0 && dWords(names).every((word) => isAdjective(word));
+  const place = names && !isStatement && turnTo(order, around);
   const heading = place ? [{ words: place }] : [];
+  const { k, t: to } = (place && around.sections.find(({ t }) => place === `${t}:`)) || {};
+  // What was concluded already stays.
+  const isConclusion = k === 'concl';
   const isAlone = !rest && before === around.before;
   // «Стоп, нет, левая», «извините, не 15, а 22 мм»
   const [denial = ''] = (rest && /(?<![а-яё])(?:нет(?![а-яё])|не$)/i.exec(said)) || [];
   switch (asks) {
+    case 'put': {
+      // «Запиши его в рекомендации»
+      if (to && isAlone && /(?:^| )(?:его|е[её]|их|эт[а-я]+|последн[а-я]+)(?= |$)/i.test(said))
+        return { heard: [{ said, command: 'move', to }] };
+      if (isConclusion) return { heard: [{ said, command: 'conclude' }] };
+      if (place) return { heard: heading };
+      // «И бурсит туда же добавь»
+      const told = reportedIn(said);
+      return names && (!told || /^(?:во?|на|ко?)$/.test(prepositionIn(order)))
+        ? { heard: [{ said }] }
+        : { heard: before === around.before ? [{ words: 'абзац' }] : [], told };
+    }
     case 'turn':
-    case 'put':
+      // «Нет, погоди, это слева» speaks of the last phrase.
+      if (/(?:^| )(?:нет|это) /i.test(said) && /^с(?:лева|права)$/i.test(names)) return { heard: [] };
+      if (isConclusion) return { heard: [{ said, command: 'conclude' }] };
+      if (place || !names) return { heard: place ? heading : [{ said }] };
       // «Теперь обычная»
-      return place || !names ? { heard: place ? heading : [{ said }] } : { heard: [], told: names };
+      if (dWords(names).some(isOfPatient) && !/^эт/i.test(names)) return { heard: [], told: names };
+      return { heard: [{ said }] };
     case 'clear':
     case 'drop':
       return { heard: [...heading, { said, command: asks }] };
     case 'auto':
       return { heard: [{ said }] };
     case 'undo':
+      if (/(?<![а-яё])слов[оа](?![а-яё])/i.test(said)) return { heard: [{ said, command: 'edit' }] };
       return { heard: [{ said, ...(takesLast(names, before) && { command: 'undo' }) }] };
     case 'size': {
       const isSize = /мер/i.test(said);
@@ -97,10 +148,19 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
         heard: [{ said, command: 'size', ...(isSize && !takesLast(names, before) && { of: `размер ${names}` }) }],
       };
     }
-    // The ready text of what is named stands there already.
-    case 'norm':
-      return { heard: [{ said, command: names || /остальн/i.test(said) ? 'keep' : 'norm' }] };
+    case 'norm': {
+      // Their ready text stands there already.
+      if (/остальн|прочи|друг/i.test(said) || (!names && before !== around.before))
+        return { heard: [{ said, command: 'keep' }] };
+      const named = sectionCalled(around.sections, asSubject(order))
+        ? [asSubject(order)]
+        : asSubject(order).split(' и ');
+      return { heard: names ? named.map((name) => ({ words: `${name} норма` })) : [{ said, command: 'norm' }] };
+    }
     case 'edit':
+      // «Допиши артроз сустава»
+      if (/^(?:и )?(?:доп|доб|припи)/i.test(said) && !/ слов/.test(said))
+        return { heard: [{ words: 'абзац' }], told: reportedIn(said) };
       return { heard: [{ said, command: 'edit' }] };
     case 'talk':
       return { heard: [], told: `${denial} ${names}` };
@@ -116,46 +176,65 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
 
 /** Whether a report reads right only with these words. What comes next may say what is meant. */
 const correctsWords = (asks: SpokenOrder['asks'], said: string): boolean =>
-  /talk|stop|edit/.test(asks) &&
-  (onlyTakesBack(said) || (takesBack(said) && dWords(correctedWords(said)).some(isOfPatient)));
+  (/talk|stop/.test(asks) || (asks === 'edit' && !/ на /.test(said)) || /^нет не /i.test(said)) &&
+  (onlyTakesBack(said) ||
+    (takesBack(said) && (dWords(correctedWords(said)).some(isOfPatient) || /^\d/.test(correctedWords(said)))));
 
 const ONWARD = /(?:^| )(?:дальше|далее|теперь) (?=([а-яёa-z]+))/i;
 /** «Печень обычная, дальше почки» turns there, but «просвет сужен, дальше обычный» and «дальше от печени» tell where. */
-function withoutOnward(words: string, { before, sectionOf }: Around): string {
+function withoutOnward(words: string, around: Around): string {
+  const { before, sectionOf } = around;
   const onward = ONWARD.exec(words);
   if (!onward || isPreposition(onward[1]!)) return words;
   const [told, rest] = [words.slice(0, onward.index), words.slice(onward.index + onward[0].length)];
+  if (!told && isName(rest, around.sections))
+    return turnTo({ asks: 'turn', names: rest, said: words, start: 0, end: words.length }, around);
   // «Видны дальше сорок шестого среза»
   if (told && !dWords(rest).slice(0, 3).some(isStructure)) return words;
   const here = sectionOf(lastOf(told || before.trim(), /\n|[.!?]\s/));
   return sectionOf(rest, here) === here && (told || saysNormal(rest)) ? words : `${told} ${rest}`.trim();
 }
 
+/** «Печень норма и селезёнка тоже норма» says two things. */
+function normsIn(words: string): string[] {
+  const norms = words.split(/(?<= норма) (?:[иа] )?/);
+  return norms.every((one) => /^[^\d]+ норма$/.test(one))
+    ? norms.map((one) => one.replace(/ (?:тоже|также)(?= норма$)/, ''))
+    : [words];
+}
+
 function wordsOf(piece: string): { words: string }[] {
   const words = cleanPhrase(piece.replace(/ +/g, ' ').replace(/^[\s,;]+|[\s,;]+$/g, ''), '');
-  return dWords(words).every(isPreposition) && !/[\da-z]/i.test(words) ? [] : [{ words }];
+  return dWords(words).every(isPreposition) && !/[\da-z]/i.test(words)
+    ? []
+    : normsIn(words).map((one) => ({ words: one }));
 }
 
-/** The longest beginning of a text, in whole words, that is a name. */
-function longestName(text: string, isName: (beginning: string) => boolean): string {
-  const ends = Array.from(text.matchAll(/[^\s,.]+/g), ({ 0: word, index }) => index + word.length);
-  return text.slice(0, ends.findLast((end) => isName(text.slice(0, end))) ?? 0);
-}
-
-/** With all of the section's name: «к жёлчному · пузырю, стенка 5 мм». */
-function withWholeName(order: SpokenOrder, phrase: string, { sections }: Around): SpokenOrder {
-  const start = order.end - order.names.length;
-  const name = longestName(phrase.slice(start), (one) => sectionNamed(sections, one) >= 0);
-  const isMore = order.said.endsWith(order.names) && name.length > order.names.length;
-  return isMore ? { ...order, names: name, end: start + name.length } : order;
-}
+/** «Добавь в заключение протрузию и стеноз», «и консультацию в рекомендации» */
+const asAdded = (words: string): string =>
+  words.replace(
+    /^( *)(?:и |а |ещё |плюс )*([^,]+?)(?= и |,|$)/,
+    (_, blank: string, first: string) => blank + nominative(first),
+  );
 
 /** What else the conclusion is called. */
 const CONCLUSION = /^(?:выводы?|итог|резюме)(?=[\s:.,]|$)/i;
 
+const TO_LEVEL = /^((?:[а-яё]+ )*)((?:Th|[CLS])\d+-(?:Th|[CLS])\d+)$/;
+
+/** «Аорта», «L3-L4» and «следующий уровень L3-L4» by themselves turn there, but neither «на уровне L3-L4» nor «справа L3-L4». */
+function partNamed(words: string, sections: readonly SectionHeading[]): string | undefined {
+  const [, lead = '', level] = TO_LEVEL.exec(words) ?? [];
+  const isPlace = (word: string) =>
+    !/^(?:с|выше|ниже|следующ.*|уров.*|диск.*|сегмент.*)$/.test(word) && (isPreposition(word) || isOfPatient(word));
+  if (level) return dWords(lead).some(isPlace) ? undefined : (sections[sectionNamed(sections, level)]?.t ?? level);
+  const isCalled = ({ k, aliases = [] }: SectionHeading) => !k && aliases.some((name) => norm(name) === norm(words));
+  return !isFinding(norm(words)) && sections.some(isCalled) ? words : undefined;
+}
+
 /** The parts of one breath in the order in which they were said. */
 export function heardIn(said: string, around: Around): Heard[] {
-  const { before, autotexts } = around;
+  const { before, autotexts, sections } = around;
   const phrase = fixWords(said.trim(), around.dictionary).replace(CONCLUSION, 'заключение');
   const normal = norm(phrase);
   // «Сагиттальный», «селезёнка»: what comes next belongs to it.
@@ -171,7 +250,8 @@ export function heardIn(said: string, around: Around): Heard[] {
   if (autotext) return [{ autotext, said: phrase }];
 
   const parts: Heard[] = [];
-  let [from, text] = [0, ''];
+  let [from, text, isAdded] = [0, '', false];
+  const report = () => wordsOf(isAdded ? asAdded(text) : text);
   for (const found of ordersIn(phrase)) {
     if (found.start < from) continue;
     // «Ой», «стоп, нет, левая» correct what was said.
@@ -180,15 +260,9 @@ export function heardIn(said: string, around: Around): Heard[] {
       from = found.end;
       continue;
     }
-    // «Щитовидная железа норма поставь»
-    const named = dWords(text + phrase.slice(from, found.start));
-    if (found.asks === 'norm' && named.length && named.every((word) => isStructure(word) || isAdjective(word))) {
-      text += `${phrase.slice(from, found.start)}${found.names} норма`;
-      from = found.end;
-      continue;
-    }
-    const order = /turn|put|clear|drop/.test(found.asks) ? withWholeName(found, phrase, around) : found;
+    const order = withWhole(found, phrase, from, sections);
     text += phrase.slice(from, order.start);
+    const isTold = text.trim() !== '' || parts.some((part) => 'words' in part);
     // «Вставь норма шейный, в печени киста»: the doctor may have given a text any name.
     const called =
       /^(?:встав|автотекст)/i.test(order.said) &&
@@ -196,15 +270,20 @@ export function heardIn(said: string, around: Around): Heard[] {
     from = called ? order.start + called.length : order.end;
     const { heard, told = '' } = called
       ? { heard: [{ autotext: autoNamed(autotexts, norm(called))!, said: called }] }
-      : obeyed(order, phrase.slice(0, order.start).trim() || before, norm(phrase.slice(from)), around);
+      : obeyed(order, isTold ? phrase.slice(0, order.start).trim() : before, norm(phrase.slice(from)), around);
     // What is said around a mere aside is one phrase.
     if (heard.length) {
       // «Киста почки, запиши в дополнительно»
-      parts.push(...(order.asks === 'put' ? [...heard, ...wordsOf(text)] : [...wordsOf(text), ...heard]));
-      text = '';
+      const isBehind = (order.asks === 'put' || /^(?:это )?в /i.test(order.said)) && !phrase.slice(from).trim();
+      isAdded ||= isBehind;
+      parts.push(...(isBehind ? [...heard, ...report()] : [...report(), ...heard]));
+      [text, isAdded] = ['', order.asks === 'put'];
     }
     text += ` ${told}`;
   }
-  if (from) return [...parts, ...wordsOf(text + phrase.slice(from))];
-  return [{ words: withoutOnward(cleanPhrase(phrase, ''), around) }];
+  text += phrase.slice(from);
+  if (from) return [...parts, ...report()];
+  const words = withoutOnward(cleanPhrase(phrase, ''), around);
+  const part = awaitsMore ? undefined : partNamed(words, sections);
+  return part ? [{ words: `${part}:` }] : normsIn(words).map((one) => ({ words: one }));
 }

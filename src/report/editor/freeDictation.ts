@@ -19,11 +19,12 @@ function setRaw(raw: string): void {
 
 export const addPhrase = (phrase: string): void => setRaw(appendPhrase(shownReport()!.raw, phrase));
 
-/** Leaves out some of the phrases. False where a draft was made of them already. */
-export function keepLines(isKept: (line: string, at: number) => boolean): boolean {
+/** False where a draft was made of it already, or nothing changes. */
+export function changeRaw(change: (raw: string) => string | undefined): boolean {
   const { raw, asm } = shownReport()!;
-  if (!asm) setRaw(raw.split('\n').filter(isKept).join('\n'));
-  return !asm;
+  const changed = asm ? undefined : change(raw);
+  if (changed !== undefined) setRaw(changed);
+  return changed !== undefined;
 }
 
 /** A measured number, on the line of the last phrase. */

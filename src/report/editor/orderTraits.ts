@@ -12,13 +12,13 @@ export const ASKED = [
 export type Asked = (typeof ASKED)[number];
 
 export interface SpokenWord {
-  /** In small letters; «9» for any number, and for the letter of a vertebra. */
+  /** In small letters; «9» for any number, for a vertebra, and for its letter. */
   word: string;
   start: number;
   end: number;
 }
 
-const NUMBER = new RegExp(`^(?:\\d.*|эль|цэ|це|тэ|эс|аш|${NUMBER_WORDS})$`);
+const NUMBER = new RegExp(`^(?:\\d.*|(?:[lcs]|th)\\d+|эль|цэ|це|тэ|эс|аш|${NUMBER_WORDS})$`);
 
 export const spokenWords = (text: string): SpokenWord[] =>
   Array.from(low(text).matchAll(/[а-яa-z\d]+/g), ({ 0: word, index: start }) => ({

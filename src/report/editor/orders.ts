@@ -1,7 +1,9 @@
 /** The orders in a breath: which of its words are said to the program, and what they ask for, as `npm run learn` has learned it. */
 import { lazily } from '../../base/lazily.ts';
+import { low } from '../../base/wordEdges.ts';
 import { placeOf } from '../placing/features.ts';
 import { bytesIn } from '../placing/learned.ts';
+import { isPreposition } from '../placing/wordForms.ts';
 import learned from './learned-orders.json';
 import {
   ASKED,
@@ -17,6 +19,8 @@ import {
 const weights = lazily(() => bytesIn(learned.weights));
 const usualWords = lazily(() => bytesIn(learned.usual));
 const usual: Usual = (words) => usualWords()[placeOf(words)]!;
+/** How usual a word is in reports, from 0 to 3. */
+export const usualness = (word: string): number => usual(low(word));
 
 /** Above 0 for a rather sure yes. */
 function answer(question: string, traits: readonly string[]): number {
@@ -63,17 +67,23 @@ interface OrderWord extends SpokenWord {
 
 /** What these words ask for; undefined where they are rather words of the report. */
 function orderIn(text: string, words: readonly OrderWord[]): SpokenOrder | undefined {
+  // «А в левой камень»
+  if (words.every(({ word }) => isPreposition(word))) return undefined;
   const traits = orderTraits(words.map(({ word, isName }) => (isName ? '<' : word)));
   const answers = ASKED.map((asks) => ({ asks, score: answer(asks, traits) }));
   const { asks, score } = answers.reduce((best, one) => (one.score > best.score ? one : best));
-  const told = words.reduce((sum, one) => sum + one.told, 0) / words.length;
+  // Names are words of the report.
+  const own = words.some(({ isName }) => !isName) ? words.filter(({ isName }) => !isName) : words;
+  const told = own.reduce((sum, one) => sum + one.told, 0) / own.length;
   if (told + Math.min(0, score) < (asks === 'talk' ? SURE_TALK : SURE)) return undefined;
   const named = words.filter(({ isName }) => isName);
-  const [start, end] = [words[0]!.start, words.at(-1)!.end];
+  // «L4-L5» is one name.
+  const endOf = ({ end }: SpokenWord) => end + /^(?:-\S+)?/.exec(text.slice(end))![0].length;
+  const [start, end] = [words[0]!.start, endOf(words.at(-1)!)];
   return {
     asks,
     said: text.slice(start, end),
-    names: named.length ? text.slice(named[0]!.start, named.at(-1)!.end) : '',
+    names: named.length ? text.slice(named[0]!.start, endOf(named.at(-1)!)) : '',
     start,
     end,
   };

@@ -2,7 +2,7 @@
 // no-i18n-file
 import type { Autotext, SectionHeading } from '../../base/records/report.ts';
 import { escapePattern, low, wholeWord } from '../../base/wordEdges.ts';
-import { isFormOf, isWithin } from '../language/nearWords.ts';
+import { isWithin } from '../language/nearWords.ts';
 import { segmentSection } from '../language/segments.ts';
 import { asWritten } from '../language/spelling.ts';
 import { writeMarks } from '../language/spokenMarks.ts';
@@ -55,7 +55,7 @@ export function sectionNamed(sections: readonly SectionHeading[], spoken: string
   if (!name || words.length > LONGEST_SECTION_NAME) return -1;
   if (words[0] === 'сегмент' && /\d|эль|це|тэ|эс/.test(name))
     return segmentSection([...sections], spoken.replace(/^\s*раздел\s+|[.\s]+$/gi, ''));
-  const ofLevel = segmentSection([...sections], spoken.replace(/[.\s]+$/, ''));
+  const ofLevel = segmentSection([...sections], spoken.replace(/^\s*(?:уровень|диск)\s+|[.\s]+$/gi, ''));
   if (ofLevel >= 0) return ofLevel;
 
   const stems = stemsOf(name);
@@ -70,11 +70,10 @@ export function sectionNamed(sections: readonly SectionHeading[], spoken: string
   return candidates.find((index) => index >= 0) ?? -1;
 }
 
-/** The section of that name, or the only one with these words in its title: «таз», «задние структуры», «слева». */
+/** The section of that name, or the only one with these words in its title: «таз», «задние структуры», «слева», not «головка». */
 export function sectionCalled(sections: readonly SectionHeading[], name: string): SectionHeading | undefined {
   const side = norm(name).replace(/^с(лев|прав)а$/, '$1ый');
-  const isIn = (title: string) => (word: string) => title.split(' ').some((one) => isFormOf(one, word));
-  const titled = sections.filter(({ t }) => side.split(' ').every(isIn(norm(t))));
+  const titled = sections.filter(({ t }) => side.split(' ').every((word) => norm(t).split(' ').includes(word)));
   return sections[sectionNamed(sections, name)] ?? (titled.length === 1 ? titled[0] : undefined);
 }
 

@@ -35,6 +35,16 @@ test.each<[string, string, string[]]>([
   expect([...items.map(({ to }) => sections[to]!.t), ...unclear.map(() => '?')]).toEqual(places);
 });
 
+test.each([
+  ['Правая почка:\nкиста 22 мм', 'Правая почка: киста 22 мм'],
+  ['Правая почка:\nувеличена', 'Правая почка увеличена'],
+  ['Правая почка:\nв правой почке киста', 'в правой почке киста'],
+  ['Правая почка:\nселезёнка увеличена', 'селезёнка увеличена'],
+  ['Холедох:\nрасширен', 'Холедох расширен'],
+])('what was named by itself is what comes next spoken of: %s', (said, text) => {
+  expect(plan(requestFor(ABDOMEN, said).sections, said).items.map((item) => item.text)).toEqual([text]);
+});
+
 const SECTIONS = titled('Печень', 'Сегмент L4-L5');
 
 test('typed text is cut into paragraphs, but not behind a negation; bad rows give no plan', () => {

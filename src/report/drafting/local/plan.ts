@@ -18,6 +18,7 @@ import { isAdvice } from '../conclusion/advice.ts';
 import { conclusionRange, dictatedConclusion } from '../conclusion/dictated.ts';
 import { isTalk, namesSide, onlyNamesStudy, studyWords } from '../pieces/idleWords.ts';
 import { conclusionIndex } from '../sections.ts';
+import { withCommasBehindName, withNamesJoined } from './joinedNames.ts';
 import { soundsGarbled } from './misheard.ts';
 
 export interface RoutingPlan {
@@ -43,7 +44,8 @@ const withTalkApart = (said: string, study: string): string =>
 /** The remarks of a stretch of dictation, each under its section. */
 function* remarksIn(stretch: string, sections: readonly KnownSection[]): Steps<PlacedRemark[]> {
   const study = studyWords('', sections);
-  const read = yield* readerOf(sections).reading(withTalkApart(stretch, study));
+  const remarks = yield* readerOf(sections).reading(withNamesJoined(withTalkApart(stretch, study), sections));
+  const read = remarks.map(({ text, to }) => ({ text: withCommasBehindName(text), to }));
   // Without ready text nothing else names it.
   return study.trim() ? read.filter(({ text, to }) => sections[to]?.k || !onlyNamesStudy(text, study)) : read;
 }
@@ -56,7 +58,9 @@ export function* planning(sections: KnownSection[], heard: string): Steps<Routin
   const { text: said, fixed } = yield* applyingCorrections(written);
   yield;
   const result: RoutingPlan = { items: [], unclear: [], attention: [], fixed };
-  const place = (to: number, text: string) => {
+  const place = (to: number, said: string) => {
+    // «Правая норма»
+    const text = said.replace(/^([^\d,]+) норма(?=\.?$)/, '$1 без особенностей');
     if (to < 0 || text.includes('?')) result.unclear.push(text);
     else result.items.push({ id: result.items.length + 1, to, text });
     if (to >= 0 && needsAttention(text)) result.attention.push(text);

@@ -1,0 +1,55 @@
+/** Orders that change what was dictated before. They do the same in the free dictation as by sections. */
+import { conclusionRange } from '../drafting/conclusion/dictated.ts';
+import { tell } from '../elements/elements.ts';
+import { changeLines, turnTo } from './dictatedSections.ts';
+import { edited } from './edited.ts';
+import { addPhrase, changeRaw } from './freeDictation.ts';
+import { isFree, shownReport } from './state.ts';
+
+const changeDictated = (change: (told: string) => string | undefined): boolean =>
+  isFree() ? changeRaw(change) : changeLines(change);
+
+/** False when it isn't plain what is meant. */
+export function edit(order: string): boolean {
+  const isDone = changeDictated((told) => edited(told, order));
+  if (isDone) tell('Исправлено:', order);
+  return isDone;
+}
+
+/** Takes out the phrase that was said last. */
+export const dropLast = (): boolean => changeDictated((told) => told.split('\n').slice(0, -1).join('\n'));
+
+/** Another conclusion would take the place of the first, so this comes last, and what is said next joins it. */
+function withConclusionLast(told: string): string | undefined {
+  const range = conclusionRange(told, shownReport()!.sections);
+  if (!range) return undefined;
+  const [before, said, behind] = [
+    told.slice(0, range.start),
+    told.slice(range.start, range.end),
+    told.slice(range.end),
+  ];
+  return [before, behind, said.replace(/[\s.]*$/, '.')]
+    .map((part) => part.trim())
+    .filter(Boolean)
+    .join('\n');
+}
+
+export function conclude(): void {
+  const { sections } = shownReport()!;
+  const at = sections.findIndex(({ k }) => k === 'concl');
+  if (changeDictated(withConclusionLast) || at < 0) return;
+  if (isFree()) addPhrase(`${sections[at]!.t}:`);
+  else turnTo(at, sections[at]!.t);
+}
+
+/** Takes what was said last to a section; a conclusion says it once more. */
+export function moveLast(title: string): boolean {
+  const isConclusion = shownReport()!.sections.some(({ t, k }) => t === title && k === 'concl');
+  return changeDictated((told) => {
+    const lines = told.split('\n');
+    const last = lines.at(-1)!;
+    if (!isConclusion) return lines.toSpliced(-1, 0, `${title}:`).join('\n');
+    const concluded = withConclusionLast(told);
+    return `${concluded ?? `${told}\n${title}:`}\n${last}`;
+  });
+}
