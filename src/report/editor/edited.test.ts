@@ -21,5 +21,7 @@ test.each([
   // Nobody can tell what is meant.
   ['селезёнка 15 на 6 на 13 см', 'второй размер на 70 мм', undefined],
   ['вывиха нет', 'исправь на 8 мм', undefined],
+  ['киста печени 12 мм', 'замени 4 мм на 5 мм', undefined],
+  ['киста печени 12 мм', 'замени камень на полип', undefined],
   ['вывиха нет', 'замени кисту на гемангиому', undefined],
 ])('«%s», «%s»', (told, order, changed) => expect(edited(told, order)).toBe(changed));

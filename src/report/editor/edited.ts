@@ -125,6 +125,8 @@ export function edited(told: string, order: string): string | undefined {
   const out = by ? undefined : isLast ? toldWords.at(-1) : placeOf(wordsIn(OF_WORD.exec(said)?.[1] ?? ''), toldWords);
   if (out) return told.slice(0, out.start).trimEnd() + told.slice(out.end);
   const isTold = ({ text }: Word) => COUNTED.test(text) || toldWords.some((word) => isSame(text, word.text));
+  // «Замени 4 на 5» and «замени камень на полип» change nothing where there is neither.
+  if (wordsIn(what).some((word) => (/^\d/.test(word.text) || isFinding(word.text)) && !isTold(word))) return undefined;
   const named = wordsIn(what).filter(isTold);
   const literal = placeOf(named, toldWords);
   if (by && literal && /\d/.test(what) === /\d/.test(by)) return withNew(told, literal, by);
