@@ -207,7 +207,7 @@ test('deletes only folders of its own, and none that another study shares', asyn
   for (const uid of ['1.4', '1.5']) await writeStudy(join(folders.shared, uid), { uid, series: slices(1) });
   for (const folder of [folders.copied, folders.elsewhere, folders.shared]) await studies.indexFolder(folder, 'import');
   await studies.indexFolder(folders.earlierInbox, 'received');
-  mkdirSync(inbox);
+  mkdirSync(inbox, { recursive: true });
 
   expect(await api.db.remove('1.2')).toEqual({
     ok: false,
