@@ -1,6 +1,7 @@
 /** The patient's other studies, for comparing and for discs that take them all. */
 
 import { memoizeLast } from '../../base/memoizeLast.ts';
+import { newestFirst } from '../../base/newestFirst.ts';
 import { likelySamePatient, surelySamePatient } from '../../dicom/recognising/samePatient.ts';
 import type { ListedStudy } from '../list/listedStudy.ts';
 import { selectedStudy } from '../list/selection.ts';
@@ -46,8 +47,6 @@ export function mediaStudies(study: ListedStudy): ListedStudy[] {
   if (state.patientView) return patientResultsOf(study);
   return state.all.filter((other) => other.studyUid === study.studyUid || surelySamePatient(study, other));
 }
-
-const newestFirst = (a: ListedStudy, b: ListedStudy) => (b.date || '').localeCompare(a.date || '');
 
 function pickedPair(): [ListedStudy, ListedStudy] | null {
   const list = state.patientView ? state.rows : state.all;

@@ -1,5 +1,6 @@
 /** With what a study can be compared: other open studies, and earlier ones of the patient in the database. */
 
+import { newestFirst } from '../../../base/newestFirst.ts';
 import type { StudyRecord } from '../../../base/records/series.ts';
 import type { Person, StudyListEntry } from '../../../base/records/studies.ts';
 import { likelySamePatient, namedAlike } from '../../../dicom/recognising/samePatient.ts';
@@ -8,7 +9,7 @@ import { iconPath } from '../../../kit/look/icons.ts';
 import type { MenuEntry, MenuItem } from '../../../kit/menu/menuItems.ts';
 import { app } from '../../display/app.ts';
 import { type DatedStudy, ptName, studyTitle } from '../../display/names.ts';
-import { newestFirst, studyOf } from '../../display/openStudies.ts';
+import { studyOf } from '../../display/openStudies.ts';
 import type { Viewport } from '../../display/viewport.ts';
 
 /** The same patient's first, each group from the newest on. */
