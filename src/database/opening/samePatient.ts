@@ -60,7 +60,10 @@ export function comparePair(): [ListedStudy, ListedStudy] | null {
   if (state.picked.size === 2) return pickedPair();
   const study = selectedStudy();
   if (!study) return null;
-  const others = othersOf(study).sort(newestFirst);
+  // A report or a dose report may be a study of its own.
+  const others = othersOf(study)
+    .filter(({ nseries }) => nseries > 0)
+    .sort(newestFirst);
   const other = others.find(({ date }) => (date || '') < (study.date || '')) ?? others[0];
   return other ? [study, other] : null;
 }

@@ -21,6 +21,9 @@ export function compareTargets({ series }: Viewport): StudyRecord[] {
   return [...same, ...others.filter((other) => !same.includes(other))];
 }
 
+/** A report or a dose report may come as a study of its own. */
+const hasPictures = ({ series }: StudyListEntry) => Object.values(series).some(({ count }) => count > 0);
+
 /** Studies of the patient in the database that aren't open here: the last one before this study comes first. */
 export async function priorStudies(study: StudyRecord | undefined): Promise<StudyListEntry[]> {
   if (!study) return [];
@@ -30,7 +33,9 @@ export async function priorStudies(study: StudyRecord | undefined): Promise<Stud
     console.error(error);
     return [];
   });
-  const prior = list.filter(({ studyUid }) => studyUid !== study.uid && !open.has(studyUid)).toSorted(newestFirst);
+  const prior = list
+    .filter((entry) => entry.studyUid !== study.uid && !open.has(entry.studyUid) && hasPictures(entry))
+    .toSorted(newestFirst);
   const isEarlier = ({ date }: StudyListEntry) => (date || '') < study.date;
   return [...prior.filter(isEarlier), ...prior.filter((entry) => !isEarlier(entry))];
 }
