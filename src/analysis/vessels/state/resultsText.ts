@@ -123,8 +123,7 @@ function followMeasures(): void {
   const section = reported.place && sectionAt(vessel.line, reported.place);
   const lines = resultLines(vessel, section);
   if (!lines.length) return;
-  const lumen = section === undefined ? undefined : vessel.Q[section];
-  followInReport(study, resultOf(lines, reported.source, lumen), () =>
+  followInReport(study, resultOf(lines, reported.source, vessel.Q[section ?? -1]), () =>
     showStatus('В описании стоит другой результат этого сосуда. «Скопировать в описание» заменит его'),
   );
 }
