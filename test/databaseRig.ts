@@ -8,9 +8,10 @@ export async function openDatabaseRig(root?: string) {
   addStudyThreads(rig.root);
   const { program, platform } = rig;
   const base = join(rig.root, 'База');
-  const inbox = join(rig.root, 'Входящие');
+  const receiver = await program.receiver.settings();
+  const inbox = receiver.folder;
   await program.studies.init(platform.paths.userData, base);
-  await program.receiver.start({ ...(await program.receiver.settings()), folder: inbox });
+  await program.receiver.start(receiver);
   const sync = () =>
     program.studies.syncFolders([
       { root: base, source: 'import' },

@@ -240,6 +240,8 @@ test('copies archives from fresh folders, one choice after another, and goes on 
   expect(second).toEqual({ ...NONE, notDicom: 2, studies: [] });
   expect(steps).toEqual(['0/12', '1/12', '11/12', '12/12', '0/2', '1/2', '2/2']);
   expect(errors).toHaveLength(1);
+  const outer = await writeZip(join(root, 'outer.zip'), { 'bad.zip': readFileSync(join(root, 'bad.zip')) });
+  expect(await api.db.importDrop([outer])).toMatchObject({ archivesFailed: first!.archivesFailed });
   expect(readdirSync(platform.paths.temp)).toEqual([]);
   expect(await api.db.importDrop(['relative'])).toBe(null);
 });

@@ -174,7 +174,7 @@ test('images that somebody else writes into a study’s folder count as soon as 
 });
 
 test('whatever else lies on the disk that was chosen as the inbox is neither listed nor deleted', async () => {
-  const { api, inbox, sync, program } = await openDatabaseRig();
+  const { api, root, inbox, sync, program } = await openDatabaseRig();
   await writeStudy(join(inbox, '1.2'), { uid: '1.2', series: slices(1) });
   const work = join(inbox, 'Диссертация');
   await writeStudy(join(work, 'снимки'), { uid: '1.3', series: slices(1) });
@@ -184,7 +184,12 @@ test('whatever else lies on the disk that was chosen as the inbox is neither lis
   await program.studies.indexFolder(work, 'received');
   expect(await api.db.remove('1.3')).toMatchObject({ ok: false });
   expect(await api.db.remove('1.2')).toMatchObject({ ok: true });
-  expect(readdirSync(inbox)).toEqual(['Диссертация']);
+  // A file may give any word as the study's UID.
+  await writeStudy(join(root, 'disc'), { uid: 'Photos', series: slices(1) });
+  mkdirSync(join(inbox, 'Photos'));
+  expect(await api.db.importDrop([join(root, 'disc')])).toMatchObject({ copied: 1, studies: ['Photos'] });
+  expect(await api.db.remove('Photos')).toMatchObject({ ok: true });
+  expect(readdirSync(inbox).sort()).toEqual(['Photos', 'Диссертация']);
 });
 
 test('deletes only folders of its own, and none that another study shares', async () => {
@@ -202,7 +207,7 @@ test('deletes only folders of its own, and none that another study shares', asyn
   for (const uid of ['1.4', '1.5']) await writeStudy(join(folders.shared, uid), { uid, series: slices(1) });
   for (const folder of [folders.copied, folders.elsewhere, folders.shared]) await studies.indexFolder(folder, 'import');
   await studies.indexFolder(folders.earlierInbox, 'received');
-  mkdirSync(inbox);
+  mkdirSync(inbox, { recursive: true });
 
   expect(await api.db.remove('1.2')).toEqual({
     ok: false,

@@ -24,7 +24,7 @@ export async function trashStudy(
   const { studyUid } = entry;
   const copies = [studyFolder(studies.folder, studyUid), join(inbox, uidName(studyUid))];
   for (const copy of copies)
-    if (!folders.includes(copy) && !isShared(copy) && (await stat(copy).catch(() => null)))
+    if (isOwn(copy) && !folders.includes(copy) && !isShared(copy) && (await stat(copy).catch(() => null)))
       await platform.moveToTrash(copy);
   // The one that stands for the study last: if one of the others can't go, the study stays.
   for (const folder of folders.toReversed()) await platform.moveToTrash(folder);

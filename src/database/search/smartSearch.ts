@@ -150,7 +150,7 @@ export function search<S extends SearchedStudy>(text: string, studies: S[], fuzz
     surest ??= { list, how };
     if (!isLikely(readings[0]!.words, fieldsOf(list[0]!))) continue;
     // Scanners write the same patient in different alphabets, and some with initials.
-    for (const { words } of now) for (const word of words) word.lookWrittenOtherwise();
+    for (const { words } of now) for (const word of words) word.lookForOtherSpellings();
     return { list: found(), how };
   }
   if (surest) return surest;

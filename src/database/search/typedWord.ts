@@ -68,7 +68,7 @@ export class TypedWord {
   }
 
   /** «Иван» is "IVAN", too, and «И.» */
-  lookWrittenOtherwise(): void {
+  lookForOtherSpellings(): void {
     this.#findStoredInitials();
     const sound = skeleton(this.text);
     const isOther = ({ text }: Word) =>

@@ -25,6 +25,7 @@ import type {
 import type { FileHeader, FolderNews, StudyFiles } from '../../base/records/studyFiles.ts';
 import type { Bridge } from '../../bridge/main/bridge.ts';
 import type { Platform, ProgramWindow, Rectangle } from '../../platform/types.ts';
+import type { ArchiveFailed } from './intake/archiveError.ts';
 
 export interface Program {
   readonly platform: Platform;
@@ -158,8 +159,11 @@ export interface Intake {
   walk(folder: string, closed?: string[]): Promise<string[]>;
   /** Folders walked, archives unpacked, everything put on the list of allowed files. */
   expandPaths(paths: unknown[]): Promise<string[]>;
-  /** With a folder: straight into it, with no reuse; the caller removes it. */
-  unpackStudyArchive(archive: string, into?: string): Promise<string[]>;
+  /**
+   * With a folder: straight into it, with no reuse; the caller removes it. An archive within it that can't be unpacked
+   * is handed to `innerFailed`, or else reported.
+   */
+  unpackStudyArchive(archive: string, into?: string, innerFailed?: ArchiveFailed): Promise<string[]>;
   /** Tells every window why an archive could not be unpacked, and gives the text. */
   reportArchiveError(archive: string, error: unknown): string;
   /** What a chosen file or folder stands for. */

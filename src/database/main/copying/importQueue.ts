@@ -18,12 +18,15 @@ export function createImportQueue(program: Program) {
     const unpacked: string[] = [];
     const archivesFailed: { name: string; error: string }[] = [];
 
+    const failed = (archive: string, error: unknown) =>
+      void archivesFailed.push({ name: basename(archive), error: intake.reportArchiveError(archive, error) });
+
     async function unpack(archive: string): Promise<string[]> {
       const folder = await mkdtemp(join(platform.paths.temp, 'quillora-archive-'));
       unpacked.push(folder);
-      return intake.unpackStudyArchive(archive, folder).catch((error) => {
+      return intake.unpackStudyArchive(archive, folder, failed).catch((error) => {
         if (isStopped(error)) running.abort();
-        archivesFailed.push({ name: basename(archive), error: intake.reportArchiveError(archive, error) });
+        failed(archive, error);
         return [];
       });
     }

@@ -4,7 +4,7 @@ import { basename, join } from 'node:path';
 import { isDiskFull } from '../files/diskFull.ts';
 import { fileSafe } from '../files/safeNames.ts';
 import type { Intake, Program } from '../program.ts';
-import { ArchiveError, isStopped } from './archiveError.ts';
+import { ArchiveError, type ArchiveFailed, type ArchiveFault } from './archiveError.ts';
 import { extractStudyArchive } from './tar.ts';
 import { walk } from './walk.ts';
 import { unzip, ZIP_PASSWORD_TEXT } from './zip.ts';
@@ -29,7 +29,7 @@ export function createArchives(program: Program): Pick<Intake, 'unpackStudyArchi
   });
 
   function reportArchiveError(archive: string, error: unknown): string {
-    const fault = error instanceof ArchiveError ? error.fault : isDiskFull(error) ? 'no room' : 'failed';
+    const fault = faultOf(error);
     // The extractor's own words hold names of files, and those hold names of patients.
     program.log.record('archive', fault);
     const text = program.language.T(textOf(fault));
@@ -37,7 +37,7 @@ export function createArchives(program: Program): Pick<Intake, 'unpackStudyArchi
     return text;
   }
 
-  async function extract(archive: string, folder: string): Promise<string[]> {
+  async function extract(archive: string, folder: string, innerFailed: ArchiveFailed): Promise<string[]> {
     const name = basename(archive);
     const stop = new AbortController();
     stops.set(name, stop);
@@ -49,7 +49,7 @@ export function createArchives(program: Program): Pick<Intake, 'unpackStudyArchi
         : extractStudyArchive(program.platform.system, file, into, stop.signal);
     try {
       await unpack(archive, folder);
-      await unpackInner(folder, unpack);
+      await unpackInner(folder, unpack, innerFailed);
       return await walk(folder);
     } finally {
       if (stops.get(name) === stop) stops.delete(name);
@@ -57,7 +57,11 @@ export function createArchives(program: Program): Pick<Intake, 'unpackStudyArchi
   }
 
   /** Several studies, or the image of a disc, are often sent as archives within one. Deeper ones stay as they are. */
-  async function unpackInner(folder: string, unpack: (file: string, into: string) => Promise<void>): Promise<void> {
+  async function unpackInner(
+    folder: string,
+    unpack: (file: string, into: string) => Promise<void>,
+    failed: ArchiveFailed,
+  ): Promise<void> {
     for (const archive of (await program.intake.look(folder)).archives) {
       const into = `${archive}.d`;
       await mkdir(into);
@@ -65,9 +69,10 @@ export function createArchives(program: Program): Pick<Intake, 'unpackStudyArchi
         await unpack(archive, into);
         await rm(archive);
       } catch (error) {
-        if (isStopped(error)) throw error;
+        // Nothing is kept then: the next time, what had been unpacked would be taken for the whole archive.
+        if (['stopped', 'no room'].includes(faultOf(error))) throw error;
         await rm(into, { recursive: true, force: true });
-        reportArchiveError(archive, error);
+        failed(archive, error);
       }
     }
   }
@@ -88,7 +93,7 @@ export function createArchives(program: Program): Pick<Intake, 'unpackStudyArchi
     await rm(folder, { recursive: true, force: true });
     await mkdir(folder, { recursive: true });
     try {
-      const files = await extract(archive, folder);
+      const files = await extract(archive, folder, reportArchiveError);
       await writeFile(marker, new Date().toISOString());
       return finish(archive, files);
     } catch (error) {
@@ -98,8 +103,8 @@ export function createArchives(program: Program): Pick<Intake, 'unpackStudyArchi
   }
 
   return {
-    async unpackStudyArchive(archive, into) {
-      if (into !== undefined) return finish(archive, await extract(archive, into));
+    async unpackStudyArchive(archive, into, innerFailed = reportArchiveError) {
+      if (into !== undefined) return finish(archive, await extract(archive, into, innerFailed));
       const place = join(program.intake.dataRoot(), 'Из архивов');
       const name = await folderName(archive);
       const folder = join(place, name);
@@ -114,7 +119,12 @@ export function createArchives(program: Program): Pick<Intake, 'unpackStudyArchi
   };
 }
 
-function textOf(fault: ArchiveError['fault']): string {
+function faultOf(error: unknown): ArchiveFault {
+  if (error instanceof ArchiveError) return error.fault;
+  return isDiskFull(error) ? 'no room' : 'failed';
+}
+
+function textOf(fault: ArchiveFault): string {
   if (fault === 'zip password') return ZIP_PASSWORD_TEXT;
   if (fault === 'password') return 'Архив защищён паролем. Распакуйте его отдельно и откройте папку.';
   if (fault === 'extractor missing')

@@ -63,6 +63,18 @@ test('an archive may hold others, one of which is damaged', async () => {
   expect(notices.filter(({ error }) => error)).toMatchObject([{ name: 'c.zip' }]);
 });
 
+test('an archive opens as a whole or not at all when there is no room for one that it holds', async () => {
+  const { api, notices, source, unpacked } = openIntakeRig();
+  writeFiles(source, { bsdtar: '#!/bin/sh\necho "bsdtar: 1.dcm: No space left on device" >&2\nexit 1\n' });
+  chmodSync(join(source, 'bsdtar'), 0o755);
+  vi.stubEnv('PATH', `${source}:${process.env.PATH}`);
+  const archive = await writeZip(join(source, 'all.zip'), { 'a.rar': 'x', IM0: '0' });
+  expect(await api.expandPaths([archive])).toEqual([]);
+  vi.unstubAllEnvs();
+  expect(notices.at(-1)).toMatchObject({ name: 'all.zip', error: expect.stringContaining('не хватает места') });
+  expect(readdirSync(unpacked)).toEqual([]);
+});
+
 test.each(['study.zip', 'study.tar'])('%s, whose unpacking is stopped, leaves nothing', async (name) => {
   const { api, notices, source, unpacked } = openIntakeRig();
   const files = Object.fromEntries(Array.from({ length: 300 }, (_, i) => [`${i}.dcm`, 'x'.repeat(1000)]));
