@@ -16,7 +16,11 @@ const plain = (text) =>
 const passages = () =>
   readdirSync(FOLDER)
     .sort()
-    .flatMap((name) => readFileSync(FOLDER + name, 'utf8').trim().split(/\n\n/))
+    .flatMap((name) =>
+      readFileSync(FOLDER + name, 'utf8')
+        .trim()
+        .split(/\n\n/),
+    )
     .map((passage) => {
       const [said, ...meant] = passage.split('\n');
       return { said: said.replaceAll(' / ', '\n'), meant: meant.map((line) => plain(line.slice(1))) };

@@ -22,7 +22,8 @@ export function nounsOf(texts) {
     });
   }
   // «Латерально» tells how, as there is «латеральный»; «ребро» has no such adjective.
-  const isAdverb = (word) => word.endsWith('о') && ['ый', 'ая', 'ые'].some((end) => counts.has(word.slice(0, -1) + end));
+  const isAdverb = (word) =>
+    word.endsWith('о') && ['ый', 'ая', 'ые'].some((end) => counts.has(word.slice(0, -1) + end));
   const nouns = [...counts].flatMap(([word, { all, begins }]) =>
     begins >= TIMES && begins >= SHARE * all && isNoun(word) && !MAY_BE_GENITIVE.test(word) && !isAdverb(word)
       ? [word]
