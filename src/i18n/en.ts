@@ -3416,6 +3416,7 @@ export const en = dictionary([
   ["У этой отметки нет числового результата", "This mark has no numeric result"],
   ["У эхо разные шкалы сигнала. Числа в этой серии несопоставимы.", "The echoes have different signal scales. Their values cannot be compared."],
   ["УЗИ, снимки экрана и документы не записаны: {0}", "ultrasound, screen captures and documents not written: {0}"],
+  ["УЗИ, снимки экрана и документы не напечатаны: {0}", "ultrasound, screen captures and documents not printed: {0}"],
   ["УЗИ, снимки экрана и документы не записываются", "ultrasound, screen captures and documents are not written"],
   ["УЗИ, снимок экрана или документ: на нём может быть напечатано имя", "ultrasound, screen capture or document: the name may be printed on it"],
   ["УО", "SV"],

@@ -303,6 +303,49 @@ test('a key image leaves as it was marked, with the marks that it has now', asyn
   expect(picturesOf(await printedBy(viewer, 'printKeys'))[0]).not.toEqual(picture);
 });
 
+test.each([
+  ['radiographs without a window', 'CR', undefined],
+  ['runs of angiography', 'XA', 300],
+])('%s that were exposed differently are all seen, on the screen and as pictures', async (_, modality, width) => {
+  const viewer = await startViewer({
+    patient,
+    series: [
+      {
+        modality: 'CR',
+        slices: 3,
+        phantom: ({ col, index }) => 500 + 1000 * index + 2 * col,
+        tags: ({ index }) => ({
+          Modality: modality,
+          WindowCenter: width && 564 + 1000 * index,
+          WindowWidth: width,
+        }),
+      },
+    ],
+  });
+  const { page, program } = viewer;
+  const out = chooseFolder(program);
+  const shown: number[] = [];
+  for (let i = 0; i < 3; i++) {
+    shown.push(await viewer.run(({ app }) => app.viewports[0]!.view.wc));
+    await page.keyboard.press('ArrowDown');
+    await viewer.settled();
+  }
+  expect(shown.map((level) => Math.round(level / 100))).toEqual([6, 16, 26]);
+  await openDialog(viewer);
+  for (const what of ['series', 'study']) {
+    await choose(page, 'exp-what', what);
+    await choose(page, 'exp-format', 'png');
+    await runExport(viewer, 'Готово: 3 PNG');
+  }
+  const pictures = readdirSync(out, { recursive: true, encoding: 'utf8' }).filter((name) => name.endsWith('.png'));
+  expect(pictures).toHaveLength(6);
+  for (const name of pictures) {
+    const [grey] = await colourIn(page, readFileSync(join(out, name)), [0.5, 0.5]);
+    expect(grey, name).toBeGreaterThan(100);
+    expect(grey, name).toBeLessThan(150);
+  }
+});
+
 interface WrittenText {
   text: string;
   left: number;

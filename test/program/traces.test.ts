@@ -199,6 +199,7 @@ test('nothing that leaves without patient data names the patient', async () => {
     await print(command, () => printed.length > i);
     await vi.waitFor(() => expect(readFileSync(pdf, 'latin1')).toMatch(/^%PDF/), WAIT);
   }
+  await viewer.shows('#status', 'УЗИ, снимки экрана и документы не напечатаны: 1');
   await show(3);
   const status = () => viewer.run(() => document.querySelector('#status')?.textContent ?? '');
   await print('printAnonymous', async () => (await status()).includes('Снимок не напечатан'));

@@ -26,7 +26,11 @@ async function start(series: SeriesDescription): Promise<ViewerPage> {
   return viewer;
 }
 
-async function pressWith(viewer: ViewerPage, modifier: 'Shift' | 'Control', key: 'KeyR' | 'KeyB' | 'KeyZ') {
+async function pressWith(
+  viewer: ViewerPage,
+  modifier: 'Shift' | 'Control',
+  key: 'KeyR' | 'KeyB' | 'KeyZ' | 'KeyC' | 'KeyO',
+) {
   await viewer.page.keyboard.down(modifier);
   await viewer.page.keyboard.press(key);
   await viewer.page.keyboard.up(modifier);
@@ -149,6 +153,23 @@ test.each(['coronal', 'slab:avg'])('beside 3D the menu entry "%s" leads back to 
     ({ View3d, app: { active } }) =>
       !View3d.open3d && active!.size[0] && (active!.orientation === 'coronal' || active!.slab.mode === 'avg'),
   );
+});
+
+test('keys copy what 3D shows and lead to other views of the volume, and leave its hidden slices alone', async () => {
+  const viewer = await start(CT_CUBE);
+  const { keyboard } = viewer.page;
+  await pressWith(viewer, 'Shift', 'KeyR');
+  expect(await isLit(viewer)).toBe(true);
+  const hidden = () => viewer.run(({ app: { active } }) => [active!.index, active!.view.invert]);
+  const before = await hidden();
+  for (const key of ['ArrowDown', 'KeyI'] as const) await keyboard.press(key);
+  expect(await hidden()).toEqual(before);
+  const copy = await copiedBy(viewer.program, () => pressWith(viewer, 'Control', 'KeyC'));
+  expect((await colourIn(viewer.page, copy, [0.5, 0.5]))[0]).toBeGreaterThan(100);
+  await pressWith(viewer, 'Shift', 'KeyB');
+  await viewer.until(({ View3d }) => View3d.open3d && View3d.state!.st.mode === 'mip');
+  await pressWith(viewer, 'Shift', 'KeyO');
+  await viewer.until(({ View3d, app }) => !View3d.open3d && app.ortho);
 });
 
 test('a MIP has the left of the patient on the right, steps through phases and outlives a reset of the driver', async () => {

@@ -30,13 +30,14 @@ function ask({ studyUid, was, now }: PatientDoubt): void {
   const settle = (isCorrected: boolean) => async () => {
     seen.add(studyUid);
     const outcome = await api.db.settleDoubt(studyUid, isCorrected);
-    if (outcome && outcome !== 'settled') showStatus(REFUSED[outcome]);
+    if (outcome) showStatus(outcome === 'settled' ? '' : REFUSED[outcome]);
     if (outcome === 'open') seen.delete(studyUid);
     await askNext();
   };
   showNotice({
     kind: KIND,
     ms: SHOWN_MS,
+    givesWay: true,
     content: [
       noticeClose(KIND, () => seen.add(studyUid)),
       el(

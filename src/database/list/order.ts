@@ -44,8 +44,10 @@ export function inOrder(list: readonly ListedStudy[], sort: Sort, byOpened = fal
     list.map(({ date }) => date || ''),
     byCode,
   );
+  const times = list.map(({ time }) => time || '');
+  const inDay = sort.key === 'date' ? dir : -1;
   return list
     .map((_, i) => i)
-    .sort((a, b) => dir * (values[a]! - values[b]!) || dates[b]! - dates[a]!)
+    .sort((a, b) => dir * (values[a]! - values[b]!) || dates[b]! - dates[a]! || inDay * byCode(times[a]!, times[b]!))
     .map((i) => list[i]!);
 }

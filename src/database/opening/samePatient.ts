@@ -1,6 +1,7 @@
 /** The patient's other studies, for comparing and for discs that take them all. */
 
 import { memoizeLast } from '../../base/memoizeLast.ts';
+import { newestFirst } from '../../base/newestFirst.ts';
 import { likelySamePatient, surelySamePatient } from '../../dicom/recognising/samePatient.ts';
 import type { ListedStudy } from '../list/listedStudy.ts';
 import { selectedStudy } from '../list/selection.ts';
@@ -47,8 +48,6 @@ export function mediaStudies(study: ListedStudy): ListedStudy[] {
   return state.all.filter((other) => other.studyUid === study.studyUid || surelySamePatient(study, other));
 }
 
-const newestFirst = (a: ListedStudy, b: ListedStudy) => (b.date || '').localeCompare(a.date || '');
-
 function pickedPair(): [ListedStudy, ListedStudy] | null {
   const list = state.patientView ? state.rows : state.all;
   const [newer, older] = list.filter(({ studyUid }) => state.picked.has(studyUid)).sort(newestFirst);
@@ -61,7 +60,10 @@ export function comparePair(): [ListedStudy, ListedStudy] | null {
   if (state.picked.size === 2) return pickedPair();
   const study = selectedStudy();
   if (!study) return null;
-  const others = othersOf(study).sort(newestFirst);
+  // A report or a dose report may be a study of its own.
+  const others = othersOf(study)
+    .filter(({ nseries }) => nseries > 0)
+    .sort(newestFirst);
   const other = others.find(({ date }) => (date || '') < (study.date || '')) ?? others[0];
   return other ? [study, other] : null;
 }

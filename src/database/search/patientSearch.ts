@@ -4,6 +4,7 @@
  */
 import { skeleton, wordsOf } from '../../base/spelling.ts';
 import { mayBeSameName } from '../../dicom/patient/sameName.ts';
+import { isPlaceholder } from '../../dicom/recognising/recordedName.ts';
 import { T } from '../../i18n/language.ts';
 
 /** A study of the database's list or of a PACS. */
@@ -36,13 +37,10 @@ export interface PatientQuery {
   history: true;
 }
 
-/* no-i18n */ const PLACEHOLDER_BEGINNING = /^(anon|анон|обезлич|unknown|неизвест|без имени|unnamed|redacted)/i;
-/* no-i18n */ const PLACEHOLDER = /^(patient|пациент|n\/?a|null|none|0+|[^\p{L}\p{N}]*)$/iu;
 const NO_ORGANISATION = /^(undefined|unspecified|not known|missing)$/i;
 const LONGEST = 64;
 
 const clean = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
-const isPlaceholder = (text: string) => PLACEHOLDER_BEGINNING.test(text) || PLACEHOLDER.test(text);
 /** A PACS takes some characters for "anything". */
 // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what no identity holds
 const isUnsafe = (text: string) => text.length > LONGEST || /[*?\\\u0000-\u001f]/.test(text);

@@ -35,9 +35,19 @@ test.each([
   expect(isBornAndNamedAlike(IVANOV, { ...IVANOV, patientId: 'A-17/24', ...fields })).toBe(same);
 });
 
-test('what removing the identity leaves makes nobody one person', () => {
-  const nobody = { patientId: 'ANON1', patientName: 'Anonymous', birth: '' };
+test.each([
+  ['ANON1', 'Anonymous'],
+  ['', 'НЕИЗВЕСТНЫЙ'],
+  ['0', 'UNKNOWN^MALE'],
+])('what stands for an identity makes nobody one person: %s %s', (patientId, patientName) => {
+  const nobody = { patientId, patientName, birth: '' };
   expect(likelySamePatient(nobody, nobody)).toBe(false);
   // Some write one date for everybody.
   expect(isBornAndNamedAlike({ ...nobody, birth: '19000101' }, { ...nobody, birth: '19000101' })).toBe(false);
+});
+
+test('the number that a hospital gave to somebody unknown tells his studies from those of others', () => {
+  const unknown = { patientId: 'UNKNOWN-17', patientName: 'UNKNOWN', birth: '' };
+  expect(likelySamePatient(unknown, unknown)).toBe(true);
+  expect(likelySamePatient(unknown, { ...unknown, patientId: 'UNKNOWN-18' })).toBe(false);
 });

@@ -4,10 +4,12 @@ import { UNKNOWN_UID } from '../../base/records/images.ts';
 import type { StudyRecord } from '../../base/records/series.ts';
 import type { Person } from '../../base/records/studies.ts';
 import { mayBeSameName } from '../patient/sameName.ts';
-import { hasRecordedName } from './recordedName.ts';
+import { hasRecordedName, isPlaceholder } from './recordedName.ts';
 
-/** Removing the identity gives many people one "name". */
-const isReal = (text: string): boolean => hasRecordedName(text) && !/^\s*ANON/i.test(text);
+/** Many people go by one "name": those whose identity was removed, and those who were found without papers. */
+const isRealName = (text: string): boolean => hasRecordedName(text) && !isPlaceholder(text);
+/** Hospitals number those whom nobody knows. */
+export const isRealId = (text: string): boolean => isRealName(text) || /^(?!\s*ANON).*[1-9]/i.test(text);
 
 const plainName = (name: string): string =>
   name
@@ -18,7 +20,7 @@ const plainName = (name: string): string =>
 /** What may tell that studies are of one person. Removed identities tell nothing. */
 export function identitiesOf({ patientId, patientName }: Pick<Person, 'patientId' | 'patientName'>): string[] {
   const name = plainName(patientName);
-  return [isReal(patientId) ? `id:${patientId}` : '', isReal(name) ? `nm:${name}` : ''].filter(Boolean);
+  return [isRealId(patientId) ? `id:${patientId}` : '', isRealName(name) ? `nm:${name}` : ''].filter(Boolean);
 }
 
 /**
@@ -33,7 +35,7 @@ export function personKey(person: Person): string | null {
 /** Whether the names say nothing against one person. */
 export function namedAlike(a: Pick<Person, 'patientName'>, b: Pick<Person, 'patientName'>): boolean {
   const [name, other] = [plainName(a.patientName), plainName(b.patientName)];
-  return name === other || !isReal(name) || !isReal(other);
+  return name === other || !isRealName(name) || !isRealName(other);
 }
 
 /**
@@ -42,14 +44,14 @@ export function namedAlike(a: Pick<Person, 'patientName'>, b: Pick<Person, 'pati
  */
 export function likelySamePatient(a: Person, b: Person): boolean {
   const bornApart = a.birth && b.birth && a.birth !== b.birth;
-  if (a.patientId === b.patientId && isReal(a.patientId)) return !bornApart || namedAlike(a, b);
+  if (a.patientId === b.patientId && isRealId(a.patientId)) return !bornApart || namedAlike(a, b);
   // Of all studies in the database: what takes longest is asked last.
-  return !bornApart && plainName(a.patientName) === plainName(b.patientName) && isReal(plainName(a.patientName));
+  return !bornApart && plainName(a.patientName) === plainName(b.patientName) && isRealName(plainName(a.patientName));
 }
 
 /** Each clinic writes the name in its own alphabet, or with initials, and gives an ID of its own. */
 export function isBornAndNamedAlike(a: Person, b: Person): boolean {
-  const isKnown = a.birth !== '' && isReal(a.patientName) && isReal(b.patientName);
+  const isKnown = a.birth !== '' && isRealName(a.patientName) && isRealName(b.patientName);
   return isKnown && a.birth === b.birth && mayBeSameName(a.patientName, b.patientName);
 }
 

@@ -7,6 +7,7 @@ import { parseDicom } from '../../dicom/parseDicom.ts';
 import { ANON } from '../../dicom/patient/patientWords.ts';
 import { withoutOverlays } from '../../dicom/pixels/overlays.ts';
 import { filmText } from '../../dicom/recognising/shownFrame.ts';
+import { hasOwnWindow } from '../../dicom/recognising/singlePictures.ts';
 import { Progress } from '../../kit/progress/progress.ts';
 import { padded } from '../names.ts';
 import { pictureBytes } from '../pictures/encode.ts';
@@ -34,7 +35,7 @@ async function framesOf(path: string): Promise<ImageRecord[]> {
 /** That of the middle image, so that the brightness doesn't jump while the patient scrolls. */
 async function commonWindow(files: { src: string }[]): Promise<GreyWindow | undefined> {
   const middle = await preview?.image(files[Math.floor(files.length / 2)]!.src);
-  return middle?.pixels && !middle.radiograph ? windowOf(middle) : undefined;
+  return middle?.pixels && !hasOwnWindow(middle) ? windowOf(middle) : undefined;
 }
 
 /** Gives the number of files that got no picture. */

@@ -8,6 +8,7 @@ import { withoutOverlays } from '../../dicom/pixels/overlays.ts';
 import { app } from '../../viewer/display/app.ts';
 import { tableFor } from '../../viewer/display/frame/drawFrame.ts';
 import { ensurePixels, isLoaded } from '../../viewer/display/pixels/pixelCache.ts';
+import { followWindow } from '../../viewer/display/presets/applyPreset.ts';
 import type { BackgroundStack } from '../../viewer/display/viewport/obliqueSlab.ts';
 import { turnStep } from '../../viewer/display/viewport/viewportView.ts';
 import { asShown, type ShownFrame } from './asShown.ts';
@@ -76,12 +77,15 @@ export async function renderSlice(
   index: number,
   options: RenderOptions,
 ): Promise<HTMLCanvasElement | undefined> {
-  const { stack, view, preset } = source;
+  const { stack } = source;
   const { clut = app.clut } = options;
   const read = 'readFrame' in stack ? await (stack as BackgroundStack).readFrame(index) : stack.get(index);
   const image = await ensurePixels(read);
   if (!image || !isLoaded(image) || isWithheld(image, options)) return undefined;
 
+  const brightness = { image, view: { ...source.view }, preset: source.preset, pendingPreset: null };
+  followWindow(brightness);
+  const { view, preset } = brightness;
   const shown = options.shown ?? (await shownFrame(source, index, image));
   const scale = shown?.scale ?? scaleOf(image, view, options);
   const { w, h, t } = shown?.frame ?? pictureTransform(image, view, scale);

@@ -40,11 +40,25 @@ async function shownPicture(viewport: Viewport, options: RenderOptions): Promise
   return picture ? [printed(picture, source, !!in3d)] : [];
 }
 
-async function allKeyPictures(keys: readonly KeyImage[], options: RenderOptions): Promise<Pictures> {
+/** Also counts those that could have named the patient. */
+async function allKeyPictures(
+  keys: readonly KeyImage[],
+  options: RenderOptions,
+): Promise<{ pictures: Pictures; withheld: number }> {
   const pictures: Pictures = [];
+  let withheld = 0;
   for await (const { source, picture } of keyPictures(keys, options))
     if (picture) pictures.push(printed(picture, source));
-  return pictures;
+    else withheld++;
+  return { pictures, withheld };
+}
+
+function leftOut(withheld: number, unseen: number): string {
+  const reasons = [
+    withheld > 0 && T(`УЗИ, снимки экрана и документы не напечатаны: ${withheld}`),
+    unseen > 0 && T(`Не напечатано ключевых снимков: ${unseen}`),
+  ];
+  return reasons.filter(Boolean).join(' · ');
 }
 
 export async function printImages(viewport: Viewport, what: PrintChoice): Promise<void> {
@@ -58,8 +72,12 @@ export async function printImages(viewport: Viewport, what: PrintChoice): Promis
   try {
     const paper = printRoom(withKeys ? keys.length : 1);
     const options = { measures: true, labels: true, named: !anonymous, paper };
-    const pictures = await (withKeys ? allKeyPictures(keys, options) : shownPicture(viewport, options));
-    if (anonymous && !pictures.length && viewport.image?.mayShowName) return showStatus(T(NOT_PRINTED));
+    const { pictures, withheld } = withKeys
+      ? await allKeyPictures(keys, options)
+      : { pictures: await shownPicture(viewport, options), withheld: 0 };
+    const left = leftOut(withheld, keys.length - pictures.length - withheld);
+    if (withheld && !pictures.length) return showStatus(left);
+    if (anonymous && !withKeys && !pictures.length && viewport.image?.mayShowName) return showStatus(T(NOT_PRINTED));
     // Of a curve that was closed, or of a series that is not open.
     if (keys.length && !pictures.length) return showStatus(T('Исходная плоскость этого снимка недоступна'));
     if (!pictures.length) throw new Error('снимок недоступен');
@@ -70,9 +88,7 @@ export async function printImages(viewport: Viewport, what: PrintChoice): Promis
       pictures: pictures.map(({ address, caption }) => ({ address, caption: mask(caption) })),
       note: withKeys ? mask(noteOf(study.uid).trim()) : '',
     });
-    const isPrinted = await api.print(page);
-    const left = keys.length - pictures.length;
-    if (isPrinted && left > 0) showStatus(T(`Не напечатано ключевых снимков: ${left}`));
+    if ((await api.print(page)) && left) showStatus(left);
   } catch (error) {
     console.warn(error);
     showStatus(`${T('Не удалось подготовить печать')}: ${T((error as Error).message)}`);

@@ -9,6 +9,8 @@ export interface Notice {
   kind: string;
   /** How long it stays. */
   ms: number;
+  /** It waits until the doctor has time, and others are shown before it. */
+  givesWay?: true;
   content: (Node | string)[];
   /** False once the notice means nothing any more, shown or not: it speaks of a study that has left the screen. */
   holds?(): boolean;
@@ -18,20 +20,30 @@ let shown: Notice | null = null;
 let waiting: Notice[] = [];
 let timer = 0;
 
-function present(notice: Notice | undefined): void {
+/** Nobody sees a notice of a hidden window: its time begins when the doctor comes back. */
+function startTimer(): void {
   clearTimeout(timer);
+  const notice = shown;
+  if (document.hidden) document.addEventListener('visibilitychange', startTimer, { once: true });
+  else if (notice) timer = window.setTimeout(() => hideNotice(notice.kind), notice.ms);
+}
+
+function present(notice: Notice | undefined): void {
   shown = notice ?? null;
   const card = byId('toast');
   card.hidden = !notice;
   card.replaceChildren(...(notice?.content ?? []));
-  if (notice) timer = window.setTimeout(() => hideNotice(notice.kind), notice.ms);
+  startTimer();
 }
 
 export function showNotice(notice: Notice): void {
   if (notice.holds?.() === false) return;
   waiting = waiting.filter(({ kind }) => kind !== notice.kind);
-  if (shown && shown.kind !== notice.kind) waiting.push(notice);
-  else present(notice);
+  if (shown && shown.kind !== notice.kind) {
+    waiting.push(shown.givesWay ? shown : notice);
+    if (!shown.givesWay) return;
+  }
+  present(notice);
 }
 
 /** Also takes back a notice that still waits. */

@@ -1,5 +1,6 @@
 /** Finding one's way in the open studies. */
 
+import { newestFirst } from '../../base/newestFirst.ts';
 import type { ImageRecord } from '../../base/records/images.ts';
 import type { PatientRecord, SeriesRecord, StudyRecord } from '../../base/records/series.ts';
 import { keyOfStudy, likelySamePatient, studyKey } from '../../dicom/recognising/samePatient.ts';
@@ -31,10 +32,6 @@ export function currentPatient(): PatientRecord | undefined {
 /** A later one of the patient is open too. */
 export const isEarlierStudy = (study: StudyRecord): boolean =>
   !!study.date && app.studies.some((other) => other.date > study.date && likelySamePatient(study, other));
-
-/** Dates are YYYYMMDD; studies without one come last. */
-export const newestFirst = (a: { date: string }, b: { date: string }): number =>
-  (b.date || '').localeCompare(a.date || '');
 
 /** Whatever was opened first, the latest study is the one to be read. */
 export const studiesByDate = (patient: PatientRecord | undefined): StudyRecord[] =>

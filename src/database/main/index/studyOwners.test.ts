@@ -24,3 +24,12 @@ test.each([
   expect(again).toEqual(found);
   expect(await apart([FIRST])).toEqual([FIRST]);
 });
+
+test('whoever was brought in unknown keeps his study when he gets a name', async () => {
+  const { apart } = openProgramRig().program.studies;
+  const unknown = { ...FIRST, patientName: 'НЕИЗВЕСТНЫЙ', birth: '' };
+  await apart([unknown]);
+  const [named, other] = await apart([FIRST, { ...FIRST, patientId: '2' }]);
+  expect(named).toEqual(FIRST);
+  expect(other!.studyUid).not.toBe('1.2');
+});

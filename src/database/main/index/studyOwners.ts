@@ -5,6 +5,8 @@ import { UNKNOWN_UID } from '../../../base/records/images.ts';
 import type { OwnedRecord, PatientDoubt, Person } from '../../../base/records/studies.ts';
 import { isWellRead } from '../../../dicom/file/likelyDecoding.ts';
 import { isSameName } from '../../../dicom/patient/sameName.ts';
+import { isPlaceholder } from '../../../dicom/recognising/recordedName.ts';
+import { isRealId } from '../../../dicom/recognising/samePatient.ts';
 import { readRecord, writeWhole } from '../../../shell/main/files/wholeFile.ts';
 import type { Program } from '../../../shell/main/program.ts';
 
@@ -33,6 +35,10 @@ const plain = (text: string) =>
 /** A name that was once read in the wrong character set tells nothing. */
 const isKnown = (text: string): boolean => plain(text) !== '' && isWellRead(text);
 
+/** Who was brought in unknown gets a name later, under the same ID. */
+const isNamedLater = (a: Owner, b: Owner): boolean =>
+  a.patientId === b.patientId && isRealId(a.patientId) && isPlaceholder(a.patientName) !== isPlaceholder(b.patientName);
+
 /**
  * A corrected name or ID makes nobody another person while most of what is known agrees. Otherwise a second study in the
  * list does less harm than one person's images under another's name.
@@ -42,7 +48,7 @@ function isAnother(a: Owner, b: Owner): boolean {
   const isAlike = (one: string, other: string) => plain(one) === plain(other);
   const told = [
     [a.patientId, b.patientId, isAlike],
-    [a.patientName, b.patientName, isSameName],
+    [a.patientName, b.patientName, (one: string, other: string) => isNamedLater(a, b) || isSameName(one, other)],
     [a.birth, b.birth, isAlike],
   ] as const;
   const known = told.filter(([one, other]) => isKnown(one) && isKnown(other));

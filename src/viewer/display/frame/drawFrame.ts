@@ -13,7 +13,7 @@ import { app } from '../app.ts';
 import { viewerEvents } from '../events.ts';
 import { perViewport } from '../perViewport.ts';
 import { ensurePixels, isLoaded, touchPixels } from '../pixels/pixelCache.ts';
-import { isXrayPreset } from '../presets/applyPreset.ts';
+import { followWindow } from '../presets/applyPreset.ts';
 import { redrawOthers, refreshUi } from '../redraw.ts';
 import type { Viewport } from '../viewport.ts';
 import { drawEnlarged } from './enlarge/enlarge.ts';
@@ -40,8 +40,8 @@ interface Drawn {
   shown?: ImageRecord | null;
   /** The series whose pixels it last waited for. */
   series?: SeriesRecord | null;
-  /** The image for which a radiograph's display was last applied. */
-  xray?: ImageRecord | null;
+  /** The image whose own window was last looked for. */
+  followed?: ImageRecord | null;
   /** The image whose pixels the viewport waits for. */
   awaited?: ImageRecord;
 }
@@ -65,9 +65,10 @@ export function drawFrame(viewport: Viewport): void {
 
 function drawParts(viewport: Viewport, drawn: Drawn): void {
   const { image } = viewport;
-  if (drawn.xray !== image) {
-    drawn.xray = image;
-    followRadiograph(viewport, image);
+  if (drawn.followed !== image) {
+    drawn.followed = image;
+    followWindow(viewport);
+    viewerEvents.emit('imageChanged', viewport);
   }
   viewerEvents.emit('beforeFrame', viewport);
   if (image?.supported && !isLoaded(image)) {
@@ -90,13 +91,6 @@ function drawParts(viewport: Viewport, drawn: Drawn): void {
   drawCanvas(viewport, image, drawn);
   viewport.el.classList.remove('waiting');
   viewport.el.classList.toggle('imageless', !image?.supported);
-}
-
-/** Every radiograph brings display options of its own. */
-function followRadiograph(viewport: Viewport, image: ImageRecord | null): void {
-  if (image?.radiograph && (viewport.preset === 'file' || isXrayPreset(viewport.preset)))
-    viewport.applyPreset(viewport.preset);
-  viewerEvents.emit('imageChanged', viewport);
 }
 
 /**

@@ -6,17 +6,20 @@ import { adcInDoubt } from '../../../dicom/header/adc.ts';
 import { isCt } from '../../../dicom/header/imageTypes.ts';
 import { xrayDisplay } from '../../../dicom/header/xrayDisplay.ts';
 import { percentiles } from '../../../dicom/painting/percentiles.ts';
+import { hasOwnWindow } from '../../../dicom/recognising/singlePictures.ts';
 import type { Viewport } from '../viewport.ts';
 import { CT_WINDOWS, type CtWindow, ctGuess } from './ctWindows.ts';
 import { ctUserPresets, userPresets } from './storedPresets.ts';
 
+/** What a preset reads and sets. */
+type Brightness = Pick<Viewport, 'image' | 'view' | 'preset' | 'pendingPreset'>;
 type Levels = Pick<ViewState, 'ww' | 'wc'>;
 /** "wait" for pixels; null leaves the window as it is. */
 type Found = Levels | 'wait' | null;
 
 export const isXrayPreset = (id: string): boolean => /^x[wl]:\d+$/.test(id);
 
-export function applyPreset(viewport: Viewport, wanted: string): void {
+export function applyPreset(viewport: Brightness, wanted: string): void {
   const { image } = viewport;
   const id = isXrayPreset(wanted) && !(image && xrayDisplay(image, wanted)) ? 'file' : wanted;
   viewport.preset = id;
@@ -24,6 +27,12 @@ export function applyPreset(viewport: Viewport, wanted: string): void {
   const found = levelsOf(image, id);
   if (found === 'wait') viewport.pendingPreset = id;
   else if (found) Object.assign(viewport.view, found);
+}
+
+/** For an image that took the place of another. Values that the doctor chose stay. */
+export function followWindow(viewport: Brightness): void {
+  const { image, preset } = viewport;
+  if (image && hasOwnWindow(image) && (preset === 'file' || isXrayPreset(preset))) applyPreset(viewport, preset);
 }
 
 function levelsOf(image: ImageRecord | null, id: string): Found {
@@ -70,7 +79,8 @@ export function copyWindowLevel(viewport: Viewport, source: Viewport): void {
   if (shown && ('lut' in shown || shown.fn === 'SIGMOID')) return;
   viewport.view.ww = source.view.ww;
   viewport.view.wc = source.view.wc;
-  viewport.preset = viewport.image?.radiograph || source.image?.radiograph ? 'custom' : source.preset;
+  const isOwn = [viewport.image, source.image].some((image) => image && hasOwnWindow(image));
+  viewport.preset = isOwn ? 'custom' : source.preset;
   // An earlier choice must not come over the linked values when its pixels arrive.
   viewport.pendingPreset = null;
 }

@@ -1,5 +1,6 @@
 /** Offers to compare a study that was just opened with another one of the same patient. */
 
+import { newestFirst } from '../../../base/newestFirst.ts';
 import type { StudyRecord } from '../../../base/records/series.ts';
 import type { StudyListEntry } from '../../../base/records/studies.ts';
 import { el } from '../../../kit/dom.ts';
@@ -15,18 +16,11 @@ import { otherPatient } from './otherStudies.ts';
 
 const SHOWN_MS = 15_000;
 
-function newest(studies: readonly StudyRecord[]): StudyRecord | undefined {
-  return studies.reduce<StudyRecord | undefined>(
-    (best, one) => (best && best.date >= one.date ? best : one),
-    undefined,
-  );
-}
-
 /** Beside the study that is read: the newest of other open ones, or one of the database. */
 export function offerCompare(read: StudyRecord, prior: StudyRecord[], stored?: StudyListEntry): void {
   // The tutorial asks for other things.
   if (loadPref('osr_tutor_state', '') === 'run') return;
-  const offered = stored ?? newest(prior);
+  const offered = stored ?? prior.toSorted(newestFirst)[0];
   if (!offered) return;
   const patient = otherPatient(read, offered);
   const compare = () => {

@@ -11,12 +11,18 @@ const study = (fields: object) =>
   ({ uid: 'read', ...person, date: '20240510', series: [], ...fields }) as unknown as StudyRecord;
 
 test('prior studies of the patient: the last one before this study first', async () => {
-  const entry = (studyUid: string, date: string) => ({ studyUid, ...person, date });
+  const entry = (studyUid: string, date: string, count = 1) => ({
+    studyUid,
+    ...person,
+    date,
+    series: { 1: { count } },
+  });
   const list = [
     entry('later', '20250510'),
     entry('year', '20230510'),
     entry('months', '20240110'),
     entry('open', '20240108'),
+    entry('dose report', '20240509', 0),
     entry('read', '20240510'),
   ];
   vi.stubGlobal('api', { db: { ofPatient: async () => list } });

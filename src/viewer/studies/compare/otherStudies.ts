@@ -1,5 +1,6 @@
 /** With what a study can be compared: other open studies, and earlier ones of the patient in the database. */
 
+import { newestFirst } from '../../../base/newestFirst.ts';
 import type { StudyRecord } from '../../../base/records/series.ts';
 import type { Person, StudyListEntry } from '../../../base/records/studies.ts';
 import { likelySamePatient, namedAlike } from '../../../dicom/recognising/samePatient.ts';
@@ -8,7 +9,7 @@ import { iconPath } from '../../../kit/look/icons.ts';
 import type { MenuEntry, MenuItem } from '../../../kit/menu/menuItems.ts';
 import { app } from '../../display/app.ts';
 import { type DatedStudy, ptName, studyTitle } from '../../display/names.ts';
-import { newestFirst, studyOf } from '../../display/openStudies.ts';
+import { studyOf } from '../../display/openStudies.ts';
 import type { Viewport } from '../../display/viewport.ts';
 
 /** The same patient's first, each group from the newest on. */
@@ -20,6 +21,9 @@ export function compareTargets({ series }: Viewport): StudyRecord[] {
   return [...same, ...others.filter((other) => !same.includes(other))];
 }
 
+/** A report or a dose report may come as a study of its own. */
+const hasPictures = ({ series }: StudyListEntry) => Object.values(series).some(({ count }) => count > 0);
+
 /** Studies of the patient in the database that aren't open here: the last one before this study comes first. */
 export async function priorStudies(study: StudyRecord | undefined): Promise<StudyListEntry[]> {
   if (!study) return [];
@@ -29,7 +33,9 @@ export async function priorStudies(study: StudyRecord | undefined): Promise<Stud
     console.error(error);
     return [];
   });
-  const prior = list.filter(({ studyUid }) => studyUid !== study.uid && !open.has(studyUid)).toSorted(newestFirst);
+  const prior = list
+    .filter((entry) => entry.studyUid !== study.uid && !open.has(entry.studyUid) && hasPictures(entry))
+    .toSorted(newestFirst);
   const isEarlier = ({ date }: StudyListEntry) => (date || '') < study.date;
   return [...prior.filter(isEarlier), ...prior.filter((entry) => !isEarlier(entry))];
 }

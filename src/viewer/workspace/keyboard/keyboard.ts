@@ -42,6 +42,16 @@ const FIXED: Record<string, () => unknown> = {
 /** These go by the letter, and work inside a text field too. */
 const BY_LETTER: Record<string, string> = { i: 'tags', p: 'print' };
 
+/** These mean what the 3D view shows, or leave it. The others would change the viewports that it hides. */
+const IN_3D = new Set([
+  ...['wl', 'pan', 'zoom', 'mip3d', 'vr3d', 'ortho', 'orthoWin', 'cpr', 'axial', 'coronal', 'sagittal', 'native'],
+  ...['mip', 'slabMinip', 'slabAvg', 'slabNone'],
+  ...['print', 'pickSnapshot', 'copySnapshot', 'saveSnapshot', 'keyImage', 'notes', 'report', 'dictate'],
+]);
+
+const isIn3d = () => !!use('View3d')?.open3d;
+const isMeant = (action: string) => !isIn3d() || IN_3D.has(action);
+
 /** Each answers whether it took the key. */
 const EDITING: Record<string, () => boolean> = {
   KeyA() {
@@ -49,7 +59,7 @@ const EDITING: Record<string, () => boolean> = {
     return true;
   },
   // With no measurement and no marked text to copy, it is the picture.
-  KeyC: () => copyMeasures() || (!getSelection()?.toString() && runCommand('copySnapshot')),
+  KeyC: () => (!isIn3d() && copyMeasures()) || (!getSelection()?.toString() && runCommand('copySnapshot')),
   KeyV: () => pasteMeasures(app.active),
 };
 
@@ -72,11 +82,12 @@ function handle(event: KeyboardEvent): boolean {
   const { key, code } = event;
   const target = event.target as Element;
   const byLetter = isPrimary(event) && BY_LETTER[letterOf(event)];
-  if (byLetter) return runCommand(byLetter);
+  if (byLetter) return isMeant(byLetter) && runCommand(byLetter);
   if (pressesButton(event)) return false;
   if (target.closest?.(TYPED_INTO) || document.querySelector('dialog[open]')) return false;
-  if (isPrimary(event) && !event.shiftKey && EDITING[code]) return EDITING[code]();
+  if (isPrimary(event) && !event.shiftKey && EDITING[code]) return (!isIn3d() || code === 'KeyC') && EDITING[code]();
   const action = hotkeys.match(event);
+  if (!isMeant(action)) return false;
   // A held key must not switch the microphone on and off.
   if (action) return (event.repeat && (isDoneOnce(action) || action === 'dictate')) || runAction(action);
   const fixed = FIXED[key];
@@ -90,8 +101,7 @@ export function startKeyboard(): void {
   addEventListener('keydown', (event) => {
     // A cardiac window covers the images and has keys of its own.
     if (document.body.classList.contains('vurare-mode')) return;
-    // The viewports are hidden then, and nothing may happen to them unseen.
-    if (app.awaiting || use('View3d')?.open3d) return;
+    if (app.awaiting) return;
     if (!event.defaultPrevented && handle(event)) event.preventDefault();
   });
 }

@@ -6,6 +6,7 @@ import type { ImageRecord } from '../../../base/records/images.ts';
 import type { MonitorImage, MonitorView } from '../../../base/records/monitors.ts';
 import type { Vector } from '../../../base/records/points.ts';
 import type { SeriesRecord } from '../../../base/records/series.ts';
+import { hasOwnWindow } from '../../../dicom/recognising/singlePictures.ts';
 import { use } from '../../../kit/registry.ts';
 import { app } from '../../display/app.ts';
 import { viewerEvents } from '../../display/events.ts';
@@ -133,7 +134,12 @@ export function linkedParts(viewport: FlatViewport, whole = false): MonitorView 
   const parts: MonitorView = {};
   if (app.sync) parts.slices = slicesOf(leaderInstead(viewport), whole);
   if (app.link.wl && !viewport.pendingPreset && canSaveXrayWindow(viewport.image, preset))
-    parts.wl = { wc: view.wc, ww: view.ww, preset: viewport.image.radiograph ? 'custom' : preset, invert: view.invert };
+    parts.wl = {
+      wc: view.wc,
+      ww: view.ww,
+      preset: hasOwnWindow(viewport.image) ? 'custom' : preset,
+      invert: view.invert,
+    };
   if (app.link.zoom || app.link.mm) {
     const mmPerPx = (app.link.mm && mmPerPixel(viewport)) || null;
     parts.zoom = { zoom: view.zoom, x: view.panX, y: view.panY, mmPerPx, image: geometryOf(viewport.image) };
@@ -180,7 +186,7 @@ function takeSlices(part: Part<'slices'>): void {
 
 function takeLevel(viewport: FlatViewport, { wc, ww, invert, preset }: Part<'wl'>): void {
   Object.assign(viewport.view, { wc, ww, invert });
-  viewport.preset = viewport.image.radiograph ? 'custom' : preset;
+  viewport.preset = hasOwnWindow(viewport.image) ? 'custom' : preset;
   viewport.pendingPreset = null;
 }
 

@@ -1,5 +1,6 @@
 /** C-FIND: the studies of a PACS, and the series of one of them. */
 import type { DataSet } from 'dicom-parser';
+import { newestFirst } from '../../../../base/newestFirst.ts';
 import type { PacsFindResult, PacsNode, PacsQuery, PacsStudy } from '../../../../base/records/network.ts';
 import { dicomText } from '../../../../dicom/file/dicomText.ts';
 import { integer, items, text, texts } from '../../../../dicom/file/fields.ts';
@@ -104,11 +105,6 @@ function studyOf(match: DataSet): PacsStudy {
     images: count(match, KEY.imagesInStudy),
     series: count(match, KEY.seriesInStudy),
   };
-}
-
-function newestFirst(a: PacsStudy, b: PacsStudy): number {
-  const [first, second] = [a.date + a.time, b.date + b.time];
-  return Number(first < second) - Number(first > second);
 }
 
 export async function find(node: PacsNode, callingAe: string, wanted: PacsQuery): Promise<PacsFindResult> {
