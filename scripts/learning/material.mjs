@@ -93,7 +93,7 @@ function remarksIn(line) {
 }
 
 /** Short colloquial speech is rare among the reports, and common among doctors: it counts so many times. */
-const SPOKEN = 2;
+const SPOKEN = 3;
 
 /** One in so many shows how well the others taught. */
 const ONE_IN = 20;

@@ -21,8 +21,13 @@ export function nounsOf(texts) {
       counts.set(word, { all: all + 1, begins: begins + Number(i === first) });
     });
   }
+  // «Латерально» tells how, as there is «латеральный»; «ребро» has no such adjective.
+  const isAdverb = (word) =>
+    word.endsWith('о') && ['ый', 'ая', 'ые'].some((end) => counts.has(word.slice(0, -1) + end));
   const nouns = [...counts].flatMap(([word, { all, begins }]) =>
-    begins >= TIMES && begins >= SHARE * all && isNoun(word) && !MAY_BE_GENITIVE.test(word) ? [word] : [],
+    begins >= TIMES && begins >= SHARE * all && isNoun(word) && !MAY_BE_GENITIVE.test(word) && !isAdverb(word)
+      ? [word]
+      : [],
   );
   // «Селезёнке» is another form of «селезёнка», «сегменте» of «сегмент».
   const isOtherForm = (word) =>

@@ -64,8 +64,9 @@ const PLANES: [plane: StandardPlane, pattern: RegExp][] = [
   ['coronal', /COR/],
 ];
 
-const CONTRAST = /\+ ?C(?![A-Z])|C\+|(?<![A-Z])GD|POST(?!ER|.?(?:FOSSA|OP))|CONTR(?!OL)|КОНТР(?!ОЛ)|GAD|DCE/;
-const NO_CONTRAST = /(?<![A-Z])(?:NON?|PRE|WITHOUT|W\/O)[ _-]*(?:CONTR|GAD|GD)|(?<![А-Я])(?:БЕЗ|ДО) КОНТР/;
+const CONTRAST =
+  /\+ ?C(?![A-Z])|C\+|(?<![A-Z])GD|POST(?!ER|.?(?:FOSSA|OP))|CONTR(?!OL)|КОНТР(?!ОЛ)|GAD|DCE|(?<![А-Я])К\/?У(?![А-Я])/;
+const NO_CONTRAST = /(?<![A-Z])(?:NON?|PRE|WITHOUT|W\/O)[ _-]*(?:CONTR|GAD|GD)|(?<![А-Я])(?:БЕЗ|ДО) (?:КОНТР|К\/?У)/;
 const FAT_SATURATION = /(?<![A-Z])FS(?![A-Z])|FAT ?SAT|SPIR|SPAIR|DIXON|WATER/;
 
 export function seriesRole(series: NamedSeries): SeriesRole {

@@ -102,6 +102,8 @@ test.each<[options: string[], said: string, study: string, answer: string | unde
   [CONTRAST, 'исследование с болюсным контрастированием', '', CONTRAST[1]],
   [CONTRAST, 'мрт гипофиза до и после введения контраста', '', CONTRAST[1]],
   [CONTRAST, 'мрт печени с усилением', '', CONTRAST[1]],
+  [CONTRAST, 'узел 9 мм', 'МРТ малого таза с к/у', CONTRAST[1]],
+  [CONTRAST, 'узел 9 мм', 'МРТ малого таза без к/у', undefined],
   [CONTRAST, 'очаг без накопления контраста', '', CONTRAST[1]],
   [CONTRAST, 'при нативном исследовании камней нет, в экскреторную фазу дефектов нет', '', CONTRAST[1]],
   [CONTRAST, 'исследование выполнено без контрастного усиления', '', CONTRAST[0]],

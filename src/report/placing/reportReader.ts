@@ -278,7 +278,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     return remarks.map(({ text, to, isNorm }) => {
       if (!isNorm || to < 0) return { text, to };
       const isTold = isReady(to, text, others);
-      return isTold ? { text, to: WHOLE_STUDY } : { text: text.replace(/ норма$/, ' без особенностей'), to };
+      return isTold ? { text, to: WHOLE_STUDY } : { text: text.replace(/ (?:норма|тоже)$/, ' без особенностей'), to };
     });
   }
 
@@ -305,8 +305,9 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       const place = isHeld ? last! : placed(words, text, last, segment, isClause, !isAfterBreath);
       const isOfOthers = REST.test(text) && !pairsIn(text).length && (words.some(namesOrgan) || namesAllLevels(text));
       const isRest = !isHeld && isOfOthers && !AS_BEFORE.test(text) && saysNormal(text);
-      const isNorm =
-        own.at(-1) === 'норма' && own.slice(0, -1).every((word) => isOfName(word) || heard.includes(capitalised(word)));
+      // «Мышцы норма · сухожилия тоже»
+      const saysNorm = own.at(-1) === 'норма' || (own.at(-1) === 'тоже' && remarks.at(-1)?.isNorm === true);
+      const isNorm = saysNorm && own.slice(0, -1).every((word) => isOfName(word) || heard.includes(capitalised(word)));
       const { subject, to } = isRest ? placeOfRest(words, text, segment, remarks) : place;
       if (discs >= 0) level = levelIn(text) ?? level;
       const told = to === last?.to ? heard : text;
