@@ -13,7 +13,12 @@ afterAll(() => stage.close());
 
 const IVANOV = { patientName: 'Иванов^Иван', patientId: '7', birth: '19500101' };
 const LIST = [
-  study('old', { ...IVANOV, date: '20200101', added: 5 }),
+  study('old', {
+    ...IVANOV,
+    date: '20200101',
+    added: 5,
+    series: { s: { number: 1, desc: 't1', modality: 'MR', count: 1 } },
+  }),
   study('new', { ...IVANOV, date: '20240101' }),
   study('other', {
     patientName: 'Ёлкина^Анна',
