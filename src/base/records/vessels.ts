@@ -53,8 +53,11 @@ export interface StoredVessel {
   measures: VesselMeasure[];
   edits: ContourEdit[];
   evar?: StentPoints;
-  /** Its result in the report, and where the section lay that was on the screen when it was put there. */
-  report?: { source: string; place?: PatientPoint };
+  /**
+   * Its result in the report, and where the section lay that was on the screen when it was put there. Earlier versions kept the
+   * number of that section.
+   */
+  report?: { source: string; place?: PatientPoint; section?: number };
 }
 
 export interface VesselsMeta {

@@ -27,9 +27,12 @@ const isOnePerson = (a: StudyRecord, b: StudyRecord) => likelySamePatient(a, b) 
 /** The patient being read, with the studies in view that another clinic made of the same person. */
 function patientRead(): PatientRecord | undefined {
   const own = currentPatient();
-  const beside = studiesInView().filter((study) => own?.studies.some((one) => isOnePerson(one, study)));
+  if (!own) return undefined;
+  const beside = studiesInView().filter((study) => own.studies.some((one) => isOnePerson(one, study)));
   const records = app.patients.filter((one) => one === own || one.studies.some((study) => beside.includes(study)));
-  return own && { key: records[0]!.key, studies: records.flatMap(({ studies }) => studies) };
+  // Whatever comes beside the study, the doctor goes on with the same report.
+  const { key } = records.find((one) => reports.has(one.key)) ?? own;
+  return { key, studies: records.flatMap(({ studies }) => studies) };
 }
 
 /** Nobody knows that of a study without a date. */

@@ -39,7 +39,7 @@ const vessel = v.object({
   measures: listOf(measure),
   edits: listOf(v.tuple([index, v.array(number), maybe(v.object({ centre: triple, u: triple, v: triple }))])),
   evar: maybe(stentPoints),
-  report: maybe(v.object({ source: v.string(), place: maybe(triple) })),
+  report: maybe(v.object({ source: v.string(), place: maybe(triple), section: maybe(index) })),
 });
 
 const result = v.object({

@@ -120,7 +120,7 @@ function followMeasures(): void {
   const { report: reported } = current();
   const [vessel, study] = [shownVessel(), ownStudy()];
   if (!reported || !vessel || !study || state.job) return;
-  const section = reported.place && sectionAt(vessel.line, reported.place);
+  const section = reported.place ? sectionAt(vessel.line, reported.place) : reported.section;
   const lines = resultLines(vessel, section);
   if (!lines.length) return;
   followInReport(study, resultOf(lines, reported.source, vessel.Q[section ?? -1]), () =>
