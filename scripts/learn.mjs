@@ -5,6 +5,7 @@
 import { writeFileSync } from 'node:fs';
 import { isMainThread, parentPort, Worker, workerData } from 'node:worker_threads';
 import { reportCode } from './learning/code.mjs';
+import { context } from './learning/context.mjs';
 import { contradictions, figuresOf as figuresOfReady } from './learning/contradictions.mjs';
 import { figuresOf, READER } from './learning/heldBack.mjs';
 import { learned, learnPart } from './learning/learned.mjs';
@@ -46,6 +47,8 @@ if (isMainThread && (!only || only === 'ready')) {
   );
   console.table(figuresOfReady(contradiction));
 }
+
+if (isMainThread && (!only || only === 'context')) written('placing/learned-context', await context());
 
 if (isMainThread && (!only || only === 'measure')) {
   if (only !== 'measure') await learn();

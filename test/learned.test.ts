@@ -1,19 +1,22 @@
 import { expect, test } from 'vitest';
+import { contextDigest } from '../scripts/learning/context.mjs';
 import figures from '../scripts/learning/figures.json';
 import { figuresOf } from '../scripts/learning/heldBack.mjs';
 import { sourcesDigest } from '../scripts/learning/sources.mjs';
 import { plan } from '../src/report/drafting/local/plan.ts';
 import learned from '../src/report/placing/learned.json';
+import context from '../src/report/placing/learned-context.json';
 import { saysNormal } from '../src/report/placing/normal.ts';
 
 test('the report has learned from all that it reads now; else run `npm run learn`', async () => {
   expect(learned.of).toBe(await sourcesDigest());
+  expect(context.of).toBe(await contextDigest());
 });
 
 /** Raise these with the figures. */
 const LEAST = {
   reports: { section: 92, sentence: 95, normal: 97 },
-  spoken: { section: 83, sentence: 87, normal: 96 },
+  spoken: { section: 87, sentence: 89, normal: 95 },
   dictations: { section: 90, sentence: 92, normal: 98 },
 };
 

@@ -1,20 +1,34 @@
-// Learns which words of a breath are said to the program, and what they ask for, by logistic regression.
+// Learns which words of a breath are said to the program, and what they ask for.
 import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { bundled, reportCode } from './code.mjs';
 import { learnAnswer } from './logistic.mjs';
+import { learnRows } from './rows.mjs';
 import { reports } from './sources.mjs';
 
 const HERE = fileURLToPath(new URL('orders/', import.meta.url));
+const REPORTS = fileURLToPath(new URL('reports/', import.meta.url));
 const CODE = `
   export * from './editor/orderTraits.ts';
   export { PLACES, placeOf } from './placing/features.ts';
   export { lazily } from '../base/lazily.ts';
 `;
-const { ASKED, lazily, orderTraits, PLACES, pairOf, placeOf, placeOfTrait, spokenWords, TRAIT_PLACES, wordTraits } =
+const { ASKED, lazily, orderTraits, PARTS, PLACES, pairOf, placeFor, placeOf, placeOfTrait, ...traits } =
   await reportCode(CODE);
+const { spokenWords, TRAIT_PLACES, turnTraits, wordTraits } = traits;
 
+/** Reports in spoken words, in which nothing is said to the program. */
+const spokenReports = () =>
+  readdirSync(REPORTS)
+    .filter((name) => name.startsWith('spoken'))
+    .sort()
+    .map((name) =>
+      readFileSync(REPORTS + name, 'utf8')
+        .replace(/^#.*$/gm, '')
+        .replace(/\[[^\]]*\]/g, '')
+        .replace(/\s+\/\s+/g, '\n'),
+    );
 const texts = () =>
   readdirSync(HERE)
     .sort()
@@ -42,10 +56,10 @@ function breathIn(line) {
 /** One breath in so many of each file is held back, to measure by. */
 const HELD_BACK = 20;
 const breaths = () =>
-  texts().flatMap((text) =>
+  [...texts(), ...spokenReports()].flatMap((text) =>
     text
       .split('\n')
-      .filter((line) => /^[^#]/.test(line))
+      .filter((line) => /^[^#]/.test(line) && line.trim())
       .map((line, i) => ({ line, ...breathIn(line), isHeldBack: i % HELD_BACK === 0 })),
   );
 
@@ -74,14 +88,18 @@ const usual = (words) => usualWords()[placeOf(words)];
 
 const placesOf = (question, traits) => [...new Set(traits.map((trait) => placeOfTrait(question + trait)))];
 
+/** What each word shows, and whether it belongs to the report, to an order, or to what the order names. */
+const rowOf = ({ line, said, words }) => ({
+  text: line,
+  shown: said.map((_, at) => placesOf('', wordTraits(said, at, usual))),
+  turns: said.map((_, at) => placesOf('', turnTraits(said, at, usual))),
+  is: words.map(({ isOrder, isNamed }) => (isOrder ? (isNamed ? 2 : 1) : 0)),
+});
+
 function* cases({ line, said, words, orders }) {
-  for (const [at, { isOrder, isNamed, begins }] of words.entries()) {
-    const traits = wordTraits(said, at, usual);
-    const one = (question, isYes) => ({ text: `${line} ${at} ${question}`, isYes, places: placesOf(question, traits) });
-    yield one('order', isOrder);
-    if (isOrder) yield one('name', isNamed);
-    if (isOrder && words[at - 1]?.isOrder) yield one('begin', begins);
-  }
+  for (const [at, { isOrder, begins }] of words.entries())
+    if (isOrder && words[at - 1]?.isOrder)
+      yield { text: `${line} ${at}`, isYes: begins, places: placesOf('begin', wordTraits(said, at, usual)) };
   for (const [i, order] of orders.entries())
     for (const asked of ASKED)
       yield {
@@ -119,20 +137,33 @@ const MOST = 127;
 /** What was seen less often tells nothing yet. */
 const OFTEN = 3;
 
-/** Without the traits that are rare. */
-function withKnownTraits(cases) {
+/** Tells which places were seen often enough. */
+function knownPlaces(all) {
   const times = new Uint32Array(TRAIT_PLACES);
-  for (const { places } of cases) for (const place of places) times[place]++;
-  return cases.map((one) => ({ ...one, places: one.places.filter((place) => times[place] >= OFTEN) }));
+  for (const places of all) for (const place of places) times[place]++;
+  return (places) => Int32Array.from(places.filter((place) => times[place] >= OFTEN));
 }
+
+const written = (weights) =>
+  Buffer.from(
+    Int8Array.from(weights, (weight) => Math.max(-MOST, Math.min(MOST, Math.round(weight / STEP)))).buffer,
+  ).toString('base64');
 
 /** What `src/report/editor/learned-orders.json` holds. */
 export async function orders() {
-  const learnedFrom = breaths().flatMap((one) => (one.isHeldBack ? [] : [...cases(one)]));
-  const weights = learnAnswer(withKnownTraits(learnedFrom), TRAIT_PLACES);
-  const steps = Int8Array.from(weights, (weight) => Math.max(-MOST, Math.min(MOST, Math.round(weight / STEP))));
-  const [weighed, usual] = [steps, usualWords()].map(({ buffer }) => Buffer.from(buffer).toString('base64'));
-  return { of: await ordersDigest(), step: STEP, weights: weighed, usual };
+  const learnedFrom = breaths().filter(({ isHeldBack, said }) => !isHeldBack && said.length);
+  const rows = learnedFrom.map(rowOf);
+  const known = knownPlaces(rows.flatMap(({ shown, turns }) => [...shown, ...turns]));
+  for (const row of rows) Object.assign(row, { shown: row.shown.map(known), turns: row.turns.map(known) });
+  const weights = learnRows(rows, { parts: PARTS, places: TRAIT_PLACES, placeFor });
+  const asked = learnedFrom.flatMap((one) => [...cases(one)]);
+  const knownAsked = knownPlaces(asked.map(({ places }) => places));
+  const answers = learnAnswer(
+    asked.map((one) => ({ ...one, places: knownAsked(one.places) })),
+    TRAIT_PLACES,
+  );
+  const usual = Buffer.from(usualWords().buffer).toString('base64');
+  return { of: await ordersDigest(), step: STEP, weights: written(weights), answers: written(answers), usual };
 }
 
 /** Changes with all that decides what is learned. */

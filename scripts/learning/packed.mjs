@@ -8,7 +8,7 @@ const FIRST_TITLE = 'À'.charCodeAt(0);
 const stepsOf = (weight) => Math.max(-MOST, Math.min(MOST, Math.round(weight / STEP)));
 const letterOf = (steps) => String.fromCharCode(ZERO + steps);
 
-const bytes = (weights) => Buffer.from(Int8Array.from(weights, stepsOf).buffer).toString('base64');
+export const bytes = (weights) => Buffer.from(Int8Array.from(weights, stepsOf).buffer).toString('base64');
 
 /** «again» stands behind the titles. */
 export function packed({ titles, model, traits }, cuts, answers) {

@@ -15,7 +15,7 @@ export const reports = () =>
   within(`${HERE}reports/`, '.txt').flatMap((file) => readFileSync(file, 'utf8').split('\n'));
 
 /** Changes with all that decides what the report learns: its texts, and the code that reads them and learns. */
-export async function sourcesDigest() {
+export async function sourcesDigest(reading = READING, learner = 'learned.mjs') {
   const hash = createHash('sha256');
   const files = [
     ...within(HERE, '.txt'),
@@ -27,6 +27,6 @@ export async function sourcesDigest() {
   const read = ({ id, sections }) => [id, sections.map(({ t, k, x, aliases }) => [t, k, x, aliases])];
   hash.update(JSON.stringify(templates.map(read)));
   // Without comments and white space, which change nothing.
-  for (const code of [READING, `export * from '${HERE}learned.mjs'`]) hash.update(await bundled(code));
+  for (const code of [reading, `export * from '${HERE}${learner}'`]) hash.update(await bundled(code));
   return hash.digest('hex').slice(0, 16);
 }

@@ -274,7 +274,7 @@ test('in each window an order changes, adds to and takes back what was said, and
   const viewer = await openReport();
   const say = (...said: string[]) => viewer.run(({ Report }, phrases) => phrases.forEach(Report.heard), said);
   const raw = () => viewer.page.$eval('.rep-raw', ({ textContent }) => textContent);
-  const orders = ['замени 8 на 9', 'сотри кисту', 'сотри камень'];
+  const orders = ['замени 8 на 9', 'сотри полип', 'сотри камень'];
   const concluded = ['заключение киста печени', 'печень', 'контуры ровные', 'добавь в заключение камень почки'];
   await say('печень киста 8 мм', 'почки камень 5 мм', ...orders);
   expect(await raw()).toBe('печень киста 9 мм');

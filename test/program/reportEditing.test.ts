@@ -428,6 +428,20 @@ test('behind an order that changed nothing, a size is taken back without its phr
   expect(await viewer.page.$eval('.rep-raw', ({ textContent }) => textContent)).toBe('киста печени');
 });
 
+test.each(['simple', 'detailed'] as const)(
+  'a size asked for too early gets its number when it is measured: %s',
+  async (mode) => {
+    const viewer = await openReport(mode);
+    const text = () => viewer.run(({ Report }) => Report.text() + document.querySelector('.rep-raw')!.textContent);
+    await viewer.run(({ Report }) => ['в печени киста', 'вставь размер', 'селезёнка обычная'].forEach(Report.heard));
+    await viewer.shows('#status', 'Измерения ещё нет');
+    expect(await text()).toContain('___ мм');
+    await viewer.measure(20, 15);
+    await vi.waitFor(async () => expect(await text()).toMatch(/киста\s*20 мм/));
+    expect(await text()).not.toContain('___');
+  },
+);
+
 test('in the simple window a number waits for its phrase', async () => {
   const viewer = await openReport('simple');
   const { page } = viewer;

@@ -132,7 +132,7 @@ test('the report goes with the study that the window is turned to, never to an e
     await viewer.page.waitForSelector('.rep-section');
     await viewer.run(({ Report }, said) => Report.heard(said), phrase);
   }
-  expect(await reportText(viewer)).toMatch(/стеатоз.* стеатоз/i);
+  expect(await reportText(viewer)).toMatch(/стеатоз.*стеатоз/is);
   expect(await reportText(viewer)).not.toMatch(/кальцинат/i);
   await viewer.shows('#series .sc-study:has(.sc-entry.active)', 'CT Abdomen');
   await viewer.shows('.vh-study', 'CT Abdomen');

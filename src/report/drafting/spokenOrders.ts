@@ -3,6 +3,7 @@
 import { WORD_END, wholeWord } from '../../base/wordEdges.ts';
 import { withCorrectionsJoined } from '../language/corrections.ts';
 import { wordStart } from '../language/forms.ts';
+import { tellsVolume, withVolumes } from './volume.ts';
 
 const INDEX_NAME = '(?:селез[её]ночн(?:ый|ого)\\s+индекса?|индекса?\\s+селез[её]нки)';
 /** Behind the spleen's sizes nobody says whose it is. */
@@ -51,8 +52,9 @@ export interface Speech {
   calculate: boolean;
 }
 
-export function draftSpeech(said: string): Speech {
+export function draftSpeech(dictation: string): Speech {
   let calculate = false;
+  const said = tellsVolume(dictation) ? withVolumes(dictation) : dictation;
   const text = said
     .replace(INDEX_ORDER, (order, before, between, after, at: number) => {
       if (NARRATIVE.test(said.slice(0, at).trimEnd())) return order;

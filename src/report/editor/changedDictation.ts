@@ -4,6 +4,7 @@ import { tell } from '../elements/elements.ts';
 import { changeLines, turnTo } from './dictatedSections.ts';
 import { edited } from './edited.ts';
 import { addPhrase, changeRaw } from './freeDictation.ts';
+import { withBehind, withoutNamed } from './named.ts';
 import { isFree, shownReport } from './state.ts';
 
 /** False, too, where nothing was dictated. */
@@ -15,6 +16,21 @@ export function edit(order: string): boolean {
   const isDone = changeDictated((told) => edited(told, order));
   if (isDone) tell('Исправлено:', order);
   return isDone;
+}
+
+/** False where nothing that was dictated tells of it. */
+export const takeOut = (names: string): boolean => changeDictated((told) => withoutNamed(told, names));
+export const addTo = (names: string, words: string): boolean =>
+  changeDictated((told) => withBehind(told, names, words));
+
+/** What was dictated, a line for each phrase; empty where the doctor has written since. */
+export function dictated(): string {
+  let all = '';
+  changeDictated((told) => {
+    all = told;
+    return undefined;
+  });
+  return all;
 }
 
 /** Takes out the phrase that was said last. */

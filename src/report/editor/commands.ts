@@ -4,32 +4,37 @@
  * it, so that an order is obeyed or not understood, and never written.
  */
 import type { Autotext, SectionHeading } from '../../base/records/report.ts';
+import { tellsVolume, VOLUME_ORDER } from '../drafting/volume.ts';
 import { correctedWords, onlyTakesBack, takesBack } from '../language/corrections.ts';
 import { capitalised } from '../language/finishSentence.ts';
 import { dWords } from '../language/forms.ts';
 import { isFormOf } from '../language/nearWords.ts';
-import { dOrd } from '../language/numbers.ts';
 import { asWritten } from '../language/spelling.ts';
 import { isFinding, isNoun, isStructure } from '../placing/learned.ts';
 import { saysNormal } from '../placing/normal.ts';
 import { namesOrgan } from '../placing/organNames.ts';
-import { remarksOf } from '../placing/remarks.ts';
 import { isAdjective, isPreposition } from '../placing/wordForms.ts';
 import { type AssistantOrder, assistantOrder } from './assistantOrders.ts';
+import { isToldIn } from './named.ts';
 import { nominative } from './nominative.ts';
-import { ordersIn, type SpokenOrder } from './orders.ts';
+import { isOrdering, ordersIn, type SpokenOrder } from './orders.ts';
 import { autoNamed, cleanPhrase, fixWords, norm, sectionCalled, sectionNamed, stretchOf } from './phrases.ts';
 import { isName, longestName, withWhole } from './wholeOrders.ts';
 
 export type VoiceCommand =
-  Exclude<SpokenOrder['asks'], 'turn' | 'put' | 'auto' | 'talk'> | AssistantOrder | 'keep' | 'conclude' | 'move';
+  | Exclude<SpokenOrder['asks'], 'turn' | 'put' | 'count' | 'auto' | 'talk'>
+  | AssistantOrder
+  | 'keep'
+  | 'conclude'
+  | 'move'
+  | 'add';
 
 /** `said` by itself is not understood. */
 export interface Order {
   said: string;
   command?: VoiceCommand;
   autotext?: Autotext;
-  /** The words before an inserted size. */
+  /** What it speaks of: the words before a size, the finding that goes or gets more words. */
   of?: string;
   /** The title of the section that takes what was said last. */
   to?: string;
@@ -49,7 +54,11 @@ export interface Around {
 
 const isOfReport = (word: string): boolean => isStructure(word) || isFinding(word) || isNoun(word);
 const isOfPatient = (word: string): boolean => isOfReport(word) || isAdjective(word) || /^с?(?:лев|прав)/.test(word);
+/** Not what is left of «это просто складка · от дыхания» and «гляну · в корональной» */
+const saysSomething = (text: string): boolean => /\d/.test(text) || dWords(text).some(isOfPatient);
 const lastOf = (text: string, end: RegExp): string => text.split(end).at(-1)!;
+
+const TO_LEVEL = /^((?:[а-яё]+ )*)((?:Th|[CLS])\d+-(?:Th|[CLS])\d+)$/;
 
 /** «К правой почке»: the preposition before the name. */
 const prepositionIn = ({ said, names }: SpokenOrder): string =>
@@ -67,21 +76,35 @@ function turnTo(order: SpokenOrder, { sections }: Around): string {
   // «Перейди к холедоху» and «теперь левая», but «ну, теперь цифры»
   const words = dWords(name);
   if (words.some(isFinding)) return '';
-  const isKnown = words.some((word) => isStructure(word) || namesOrgan(word) || /^(?:лев|прав)/.test(word));
+  const isKnown =
+    TO_LEVEL.test(name) || words.some((word) => isStructure(word) || namesOrgan(word) || /^(?:лев|прав)/.test(word));
   return isKnown || /^(?:ко?|до)$/.test(prepositionIn(order)) ? capitalised(`${name}:`) : '';
 }
 
-/** Only the last phrase can be taken back, and only when an order speaks of no other. */
-function takesLast(names: string, before: string): boolean {
-  // «Сотри второй узел»
-  const named = dWords(names).filter((word) => (isOfReport(word) || isAdjective(word)) && !dOrd(word).length);
-  const [last = '', another] = remarksOf(lastOf(before.trim(), /\n|[.!?]\s/));
-  return named.length === 0 || (!another && named.every((word) => dWords(last).some((one) => isFormOf(one, word))));
-}
+/** «Туда же», «ещё» */
+const BESIDE = /^(?:и|а|что|туда|сюда|же|еще|тоже|также|там|забыл|пожалуйста|впереди|сразу)$/;
+const isReported = (word: string): boolean => !BESIDE.test(word) && !isOrdering(word);
 
 /** What an order says for the report. */
 const reportedIn = (order: string): string =>
-  stretchOf(order.replace(/(?<![а-яё])(?:туда|сюда)(?: же)?(?![а-яё])/gi, ''), isOfPatient).replace(/ +/g, ' ');
+  stretchOf(order.replace(/(?<= |^)к н[а-яё]+(?: же)?(?= |$)/i, ''), isReported);
+
+const INDEX_ORDER = 'посчитай индекс селезёнки';
+/** «Её объём», «мне» */
+const isOf = (word: string): boolean => /^(?:его|ее|их|мне|нам|сам[аи]?|теперь|точно)$/.test(word);
+
+/** What an order takes back: what it names, «первую фразу», «предыдущее» behind another phrase; else the last phrase. */
+function phraseMeant({ said, names }: SpokenOrder, before: string, around: Around): string | undefined {
+  const phrases = around.before.trim().split(/\n|(?<=[.!?])\s/);
+  if (/(?:^| )перв(?:ую|ое|ый) (?:фраз|предлож|строк)/i.test(said)) return phrases[0];
+  if (/(?:^| )(?:предыдущ|прошл)/i.test(said) && before !== around.before) return phrases.at(-1);
+  if (names || /последн|фраз|предлож|строк|(?:^| )это(?: |$)/i.test(said)) return names;
+  // «Анализ сотри, он его сдал»
+  const last = dWords(lastOf(before.trim(), /\n|[.!?]\s/));
+  return dWords(said)
+    .filter((word) => word.length > 2 && !isOrdering(word) && last.some((one) => isFormOf(one, word)))
+    .join(' ');
+}
 
 /** What an order does, and which of its words are told of the patient. */
 interface Obeyed {
@@ -105,16 +128,27 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
   const [denial = ''] = (rest && /(?<![а-яё])(?:нет(?![а-яё])|не$)/i.exec(said)) || [];
   switch (asks) {
     case 'put': {
+      const preposition = prepositionIn(order);
+      // «Добавь, что в верхушке»
+      const isAdded = / что /.test(said.slice(0, said.indexOf(names))) || (!place && /(?:доп|доб|припи)/i.test(said));
+      const isPlace =
+        k !== undefined || (/^(?:во?|на)$/.test(preposition) && !isAdded) || /^(?:ко?|про|у)$/.test(preposition);
+      const speaksOfTold =
+        /(?:^| )(?:его|е[её]|их|эт[а-я]+|последн[а-я]+|предыдущ[а-я]+|фраз[а-я]+|стро[а-я]+|сказ[а-я]+)(?= |$)/i.test(
+          said,
+        );
       // «Запиши его в рекомендации»
-      if (to && isAlone && /(?:^| )(?:его|е[её]|их|эт[а-я]+|последн[а-я]+)(?= |$)/i.test(said))
-        return { heard: [{ said, command: 'move', to }] };
-      if (isConclusion) return { heard: [{ said, command: 'conclude' }] };
-      if (place) return { heard: heading };
-      // «И бурсит туда же добавь»
-      const told = reportedIn(said);
-      return names && (!told || /^(?:во?|на|ко?)$/.test(prepositionIn(order)))
-        ? { heard: [{ said }] }
-        : { heard: before === around.before ? [{ words: 'абзац' }] : [], told };
+      if (to && isAlone && speaksOfTold) return { heard: [{ said, command: 'move', to }] };
+      // «И спленомегалию впиши в заключение»
+      const told = speaksOfTold ? '' : reportedIn(isPlace ? said.replace(`${preposition} ${names}`, '') : said);
+      if (isConclusion) return { heard: [{ said, command: 'conclude' }], told };
+      // «Добавь к очагу, что он с кальцинатом»
+      const isBehind = /^(?:ко?|про|у)$/.test(preposition) && (!place || isToldIn(around.before, names));
+      if (isBehind && k === undefined && (rest || told)) return { heard: [{ said, command: 'add', of: names }], told };
+      if (isPlace && place) return { heard: heading, told };
+      return (isPlace && names) || (names && !told)
+        ? { heard: [{ said }], told }
+        : { heard: before === around.before || !rest ? [{ words: 'абзац' }] : [], told };
     }
     case 'turn':
       // «Нет, погоди, это слева» speaks of the last phrase.
@@ -124,21 +158,32 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
       // «Теперь обычная»
       if (dWords(names).some(isOfPatient)) return { heard: [], told: names };
       return { heard: [{ said }] };
+    case 'drop': {
+      // «Почка норма» was said, and no ready text chosen yet.
+      const norms = around.before.split('\n').filter((one) => / норма$/.test(one));
+      const of = norms.findLast((one) => !names || /^с?(?:лев|прав)/i.test(names) || isToldIn(one, names));
+      return { heard: of ? [{ said, command: 'undo', of }] : [...heading, { said, command: asks }] };
+    }
     case 'clear':
-    case 'drop':
       return { heard: [...heading, { said, command: asks }] };
     case 'auto':
       return { heard: [{ said }] };
     case 'undo':
-      if (/(?<![а-яё])слов[оа](?![а-яё])/i.test(said)) return { heard: [{ said, command: 'edit' }] };
-      return { heard: [{ said, ...(takesLast(names, before) && { command: 'undo' }) }] };
+      if (/(?<![а-яё])слов[оа](?![а-яё])/i.test(said))
+        return { heard: [{ said: names ? `слово ${names}` : said, command: 'edit' }] };
+      return { heard: [{ said, command: 'undo', of: phraseMeant(order, before, around) }] };
+    case 'count': {
+      const asked = dWords(reportedIn(said)).filter((word) => !isOf(word));
+      if (asked.every((word) => /^(?:индекс|селезен)/.test(word))) return { heard: [], told: INDEX_ORDER };
+      const canCount = asked.includes('объем') && tellsVolume(`${around.before}\n${before}`);
+      return { heard: [canCount ? { words: VOLUME_ORDER } : { said }] };
+    }
     case 'size': {
       const isSize = /мер/i.test(said);
       // «Вставь холецистит» asks for a text that nobody has stored.
       if (!isSize && dWords(said).some(isFinding)) return { heard: [{ said }] };
-      return {
-        heard: [{ said, command: 'size', ...(isSize && !takesLast(names, before) && { of: `размер ${names}` }) }],
-      };
+      const isOfOther = isSize && names && !isToldIn(`${around.before}\n${before}`, names);
+      return { heard: [{ said, command: 'size', ...(isOfOther && { of: reportedIn(said) }) }] };
     }
     case 'norm': {
       // Their ready text stands there already.
@@ -150,9 +195,6 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
       return { heard: names ? named.map((name) => ({ words: `${name} норма` })) : [{ said, command: 'norm' }] };
     }
     case 'edit':
-      // «Допиши артроз сустава»
-      if (/^(?:и )?(?:доп|доб|припи)/i.test(said) && !/ слов/.test(said))
-        return { heard: [{ words: 'абзац' }], told: reportedIn(said) };
       return { heard: [{ said, command: 'edit' }] };
     case 'talk':
       return { heard: [], told: `${denial} ${names}` };
@@ -189,7 +231,7 @@ function withoutOnward(words: string, around: Around): string {
 
 /** «Печень норма и селезёнка тоже норма» says two things. */
 function normsIn(words: string): string[] {
-  const norms = words.split(/(?<= норма) (?:[иа] )?/);
+  const norms = words.split(/(?<= норм[ау]) (?:[иа] )?/).map((one) => one.replace(/норму$/, 'норма'));
   return norms.every((one) => /^[^\d]+ норма$/.test(one))
     ? norms.map((one) => one.replace(/ (?:тоже|также)(?= норма$)/, ''))
     : [words];
@@ -209,17 +251,22 @@ const asAdded = (words: string): string =>
     (_, blank: string, first: string) => blank + nominative(first),
   );
 
-/** What else the conclusion is called. */
-const CONCLUSION = /^(?:выводы?|итог|резюме)(?=[\s:.,]|$)/i;
+/** «Добавь к очагу» takes the words behind it along. */
+function withAdded(parts: readonly Heard[]): Heard[] {
+  const at = parts.findIndex((part) => 'command' in part && part.command === 'add');
+  const [order, next] = parts.slice(at) as [Order, Heard?];
+  return at >= 0 && next && 'words' in next ? parts.toSpliced(at, 2, { ...order, said: next.words }) : [...parts];
+}
 
-const TO_LEVEL = /^((?:[а-яё]+ )*)((?:Th|[CLS])\d+-(?:Th|[CLS])\d+)$/;
+/** What else the conclusion and the advice are called. */
+const CONCLUSION = /^(в )?(?:вывод(?:ы|ах)?|итог|резюме)(?=[\s:.,]|$)/i;
+const ADVICE = /^рекомендаци[яю](?=[\s:.,]|$)/i;
 
 /** «Аорта», «L3-L4» and «следующий уровень L3-L4» by themselves turn there, but neither «на уровне L3-L4» nor «справа L3-L4». */
 function partNamed(words: string, sections: readonly SectionHeading[]): string | undefined {
   const [, lead = '', level] = TO_LEVEL.exec(words) ?? [];
-  const isPlace = (word: string) =>
-    !/^(?:с|выше|ниже|следующ.*|уров.*|диск.*|сегмент.*)$/.test(word) && (isPreposition(word) || isOfPatient(word));
-  if (level) return dWords(lead).some(isPlace) ? undefined : (sections[sectionNamed(sections, level)]?.t ?? level);
+  const isOfName = (word: string) => /^(?:с|выше|ниже|следующ.*|уров.*|диск.*|сегмент.*)$/.test(word);
+  if (level) return dWords(lead).every(isOfName) ? (sections[sectionNamed(sections, level)]?.t ?? level) : undefined;
   const isCalled = ({ k, aliases = [] }: SectionHeading) => !k && aliases.some((name) => norm(name) === norm(words));
   return !isFinding(norm(words)) && sections.some(isCalled) ? words : undefined;
 }
@@ -227,12 +274,16 @@ function partNamed(words: string, sections: readonly SectionHeading[]): string |
 /** The parts of one breath in the order in which they were said. */
 export function heardIn(said: string, around: Around): Heard[] {
   const { before, autotexts, sections } = around;
-  const phrase = fixWords(said.trim(), around.dictionary).replace(CONCLUSION, 'заключение');
+  const phrase = fixWords(said.trim(), around.dictionary)
+    .replace(CONCLUSION, '$1заключение')
+    .replace(ADVICE, 'рекомендации');
   const normal = norm(phrase);
   // «Сагиттальный», «селезёнка»: what comes next belongs to it.
   const last = dWords(lastOf(before, /\n/));
   const awaitsMore = isAdjective(last.at(-1) ?? '') || (last.length > 0 && last.every((word) => isStructure(word)));
   if (awaitsMore && /^(?:размер|норма|короче|(?:лев|прав)[а-я]{2})$/.test(normal)) return [{ words: phrase }];
+  // Reports say it as well, but not by itself.
+  if (normal === 'норма') return [{ command: 'norm', said: phrase }];
   const command = assistantOrder(normal);
   if (command) return [{ command, said: phrase }];
   // «Печень» by itself names the organ: only «вставь печень» calls the autotext of that name.
@@ -252,7 +303,7 @@ export function heardIn(said: string, around: Around): Heard[] {
       from = found.end;
       continue;
     }
-    const order = withWhole(found, phrase, from, sections);
+    const order = withWhole(found, phrase, from, sections, before);
     text += phrase.slice(from, order.start);
     const isTold = text.trim() !== '' || parts.some((part) => 'words' in part);
     // «Вставь норма шейный, в печени киста»: the doctor may have given a text any name.
@@ -260,6 +311,7 @@ export function heardIn(said: string, around: Around): Heard[] {
       /^(?:встав|автотекст)/i.test(order.said) &&
       longestName(phrase.slice(order.start), (one) => autoNamed(autotexts, norm(one)) !== undefined);
     from = called ? order.start + called.length : order.end;
+    if (/talk|undo/.test(order.asks) && !saysSomething(phrase.slice(from))) from = phrase.length;
     const { heard, told = '' } = called
       ? { heard: [{ autotext: autoNamed(autotexts, norm(called))!, said: called }] }
       : obeyed(order, isTold ? phrase.slice(0, order.start).trim() : before, norm(phrase.slice(from)), around);
@@ -268,13 +320,14 @@ export function heardIn(said: string, around: Around): Heard[] {
       // «Киста почки, запиши в дополнительно»
       const isBehind = (order.asks === 'put' || /^(?:это )?в /i.test(order.said)) && !phrase.slice(from).trim();
       isAdded ||= isBehind;
+      if (isBehind) text = text.replace(/ (?:тоже|также|ещ[её]) *$/i, '');
       parts.push(...(isBehind ? [...heard, ...report()] : [...report(), ...heard]));
       [text, isAdded] = ['', order.asks === 'put'];
     }
     text += ` ${told}`;
   }
   text += phrase.slice(from);
-  if (from) return [...parts, ...report()];
+  if (from) return withAdded([...parts, ...report()]);
   const words = withoutOnward(cleanPhrase(phrase, ''), around);
   const part = awaitsMore ? undefined : partNamed(words, sections);
   return part ? [{ words: `${part}:` }] : normsIn(words).map((one) => ({ words: one }));

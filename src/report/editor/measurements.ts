@@ -2,8 +2,9 @@
 import type { ReportMeasure } from '../../base/records/report.ts';
 import { quoted } from '../../i18n/language.ts';
 import { endFinding, takeSize } from '../assistant/column/phrases.ts';
-import { asOneStep, isTypedLast } from '../document/changes.ts';
+import { asOneStep, isTypedLast, send } from '../document/changes.ts';
 import { type Field, fieldsIn, setField } from '../document/fields.ts';
+import { contentOf } from '../document/schema.ts';
 import { writeOn } from '../document/view.ts';
 import { isOpen, tell, ui } from '../elements/elements.ts';
 import { sizeIntoSections } from './dictatedSections.ts';
@@ -49,11 +50,28 @@ function takeFromReady(): void {
   shown.waiting = filled;
 }
 
+/** Stands for a size that the doctor asked for before he measured it. */
+export const gapFor = (unit: string): string => `___${unit}`;
+
+/** Where the first such size is missing in the dictated words. */
+function fillGap(measure: ReportMeasure): boolean {
+  const { tr, doc } = panel.shown!.state;
+  const gap = gapFor(measure.angle ? '°' : ' мм');
+  let from: number | undefined;
+  doc.descendants((node, at) => {
+    const index = node.text?.indexOf(gap) ?? -1;
+    if (index >= 0) from ??= at + index;
+  });
+  if (from === undefined) return false;
+  send(panel.shown!, tr.replaceWith(from, from + gap.length, contentOf([measuredSlot(measure)])));
+  return true;
+}
+
 export function receiveMeasurement(measure: ReportMeasure): boolean {
   const { shown } = panel;
   const section = activeSection();
   if (!isOpen() || !shown || !section || shown.key !== measure.study) return false;
-  if (!isDrafted() && takeSize(measure)) return true;
+  if (fillGap(measure) || (!isDrafted() && takeSize(measure))) return true;
 
   const field = slotFor(measure);
   if (!field) {
@@ -69,9 +87,8 @@ export function receiveMeasurement(measure: ReportMeasure): boolean {
   return true;
 }
 
-export function insertLast(): void {
-  asOneStep(insertWaiting);
-}
+/** False where nothing was measured. */
+export const insertLast = (): boolean => asOneStep(insertWaiting);
 
 /** Who was typing goes on behind the number. The button goes with it, and the letters would press the keys of the images. */
 export function insertByButton(): void {
@@ -80,25 +97,22 @@ export function insertByButton(): void {
   if (isWriting) writeOn();
 }
 
-function insertWaiting(): void {
+function insertWaiting(): boolean {
   const { shown } = panel;
   if (shown && !shown.waiting && !isDrafted()) takeFromReady();
-  if (!shown?.waiting) {
-    tell('Сначала сделайте измерение');
-    return;
-  }
+  if (!shown?.waiting) return false;
   const { report, waiting } = shown;
   if (!isDrafted() && takeSize(waiting)) {
     shown.waiting = null;
     drawWaiting();
-    return;
+    return true;
   }
   const caret = caretForNumber();
   const joinsPhrase = isFree() && !caret;
   // What was said before a draft stands in the draft by now.
   if (joinsPhrase && report.raw.trim() === (report.asm?.rawBase ?? '')) {
     tell(report.asm ? 'Поставьте курсор в текст, к которому относится измерение' : 'Сначала назовите то, что измерено');
-    return;
+    return true;
   }
   if (!isDrafted()) endFinding();
   shown.waiting = null;
@@ -108,4 +122,5 @@ function insertWaiting(): void {
   else if (isDrafted() || caret === 'text' || !sizeIntoSections(slot))
     insertText(slot, { atCaret: caret !== undefined });
   reveal(sectionBlock());
+  return true;
 }

@@ -7,7 +7,7 @@ import { isAdjective, isPredicate } from '../placing/wordForms.ts';
 
 export const ASKED = [
   ...(['next', 'prev', 'turn', 'put', 'line', 'undo', 'clear', 'norm', 'drop'] as const),
-  ...(['size', 'auto', 'stop', 'wait', 'edit', 'talk'] as const),
+  ...(['size', 'count', 'auto', 'stop', 'wait', 'edit', 'talk'] as const),
 ] as const;
 export type Asked = (typeof ASKED)[number];
 
@@ -45,6 +45,26 @@ function usualTraits(words: readonly string[], at: number, usual: Usual): string
   ];
 }
 
+/** «Допиши», «вычеркните»: what ends so and stands in no report asks for something. */
+export const asksForSomething = (word: string, usual: Usual): boolean =>
+  /(?:[иь]|[аяе]й)(?:те)?$/.test(word) && usual(word.replace(/те$/, '')) === 0;
+
+const FAR = 4;
+/** How far the nearest word is that asks for something, on either side. */
+function orderingTraits(words: readonly string[], at: number, usual: Usual): string[] {
+  const asks = words.map((word) => asksForSomething(word, usual));
+  const [before, behind] = [at - asks.lastIndexOf(true, at), asks.indexOf(true, at) - at];
+  const far = [before > at ? '-' : Math.min(before, FAR), behind < 0 ? '-' : Math.min(behind, FAR)];
+  const level = usual(words[at]!);
+  return [
+    `o${far[0]}`,
+    `o>${far[1]}`,
+    `o${far.join('')}`,
+    `o${far.join('')}${level}`,
+    `o${far.join('')}${formOf(words[at]!)}`,
+  ];
+}
+
 const formOf = (word: string): string => (isAdjective(word) ? 'a' : '') + (isPredicate(word) ? 'p' : '');
 
 /** What tells whether the word at some place is said to the program. */
@@ -63,11 +83,27 @@ export function wordTraits(words: readonly string[], at: number, usual: Usual): 
     `${i}=${word(i)} ${form(i + 1)}`,
     `${i}:${form(i)} ${word(i + 1)}`,
   ]);
+  const around = words.flatMap((one, i) => (Math.abs(i - at) > 1 ? `${i < at ? '<' : '>'}${one.slice(0, 5)}` : []));
   const place = [`@${Math.min(at, 3)}`, `@${Math.max(at - words.length, -3)}`, `#${Math.min(words.length, 6)}`];
   return [
-    ...['', `-${word(0).slice(-3)}`, ...single, ...pairs, ...place, ...place.map((one) => one + word(0))],
+    ...['', `-${word(0).slice(-3)}`, ...single, ...pairs, ...around, ...place, ...place.map((one) => one + word(0))],
     ...usualTraits(words, at, usual),
+    ...orderingTraits(words, at, usual),
   ];
+}
+
+/** What tells whether an order begins or ends before the word at some place. */
+export function turnTraits(words: readonly string[], at: number, usual: Usual): string[] {
+  const word = (i: number) => words[at + i] ?? (at + i < 0 ? '^' : '$');
+  const form = (i: number) => formOf(word(i)) || word(i).slice(-2);
+  const level = (i: number) => usual(pairOf(word(i), word(i + 1)));
+  return [
+    '',
+    ...[-2, -1, 0, 1].flatMap((i) => [`${i}=${word(i)}`, `${i}${word(i).slice(0, 4)}`, `${i}:${form(i)}`]),
+    ...[-2, -1, 0].flatMap((i) => [`${i}=${word(i)} ${word(i + 1)}`, `${i}:${form(i)} ${form(i + 1)}`]),
+    ...[`${word(-1)} ${form(0)}`, `${form(-1)} ${word(0)}`, `p${level(-1)}`, `p${level(-2)}${level(-1)}${level(0)}`],
+    ...orderingTraits(words, at, usual),
+  ].map((trait) => `|${trait}`);
 }
 
 /** What tells what an order asks for: its words, with `<` for one that names something. */
@@ -88,8 +124,13 @@ export function orderTraits(order: readonly string[]): string[] {
   ];
 }
 
+/** A word belongs to the report, to an order, or to what the order names. */
+export const PARTS = 3;
+
 /** One table has no room for so many traits. */
 const TABLES = 4;
 export const TRAIT_PLACES = TABLES * PLACES;
-/** Where the weight of a trait stands. */
 export const placeOfTrait = (trait: string): number => placeOf(trait) + PLACES * (placeOf(`${trait}.`) % TABLES);
+/** What a trait tells of a word that is a certain part, and comes behind another part, has a place for each of these pairs. */
+export const placeFor = (place: number, part: number, behind = PARTS): number =>
+  (place + (part * (PARTS + 1) + behind) * 104_729) % TRAIT_PLACES;

@@ -8,41 +8,56 @@ import learned from './learned-orders.json';
 import {
   ASKED,
   type Asked,
+  asksForSomething,
   orderTraits,
+  PARTS,
+  placeFor,
   placeOfTrait,
   type SpokenWord,
   spokenWords,
+  turnTraits,
   type Usual,
   wordTraits,
 } from './orderTraits.ts';
 
-const weights = lazily(() => bytesIn(learned.weights));
+const [weights, answers] = [learned.weights, learned.answers].map((text) => lazily(() => bytesIn(text)));
 const usualWords = lazily(() => bytesIn(learned.usual));
 const usual: Usual = (words) => usualWords()[placeOf(words)]!;
 /** How usual a word is in reports, from 0 to 3. */
 export const usualness = (word: string): number => usual(low(word));
 
+export const isOrdering = (word: string): boolean => asksForSomething(word, usual);
+
 /** Above 0 for a rather sure yes. */
 function answer(question: string, traits: readonly string[]): number {
-  const known = weights();
+  const known = answers!();
   let sum = 0;
   for (const place of new Set(traits.map((trait) => placeOfTrait(question + trait)))) sum += known[place]!;
   return sum * learned.step;
 }
 
-/** What it costs to turn from the report to the program within a breath, and back. */
-const TURN = 1.5;
-
-/** Which words are said to the program, by how much tells so of each: the likeliest row of answers, by the Viterbi algorithm. */
-function areOrders(told: readonly number[]): boolean[] {
-  let ways = [false, true].map((isOrder) => ({ isOrder, score: 0, answers: [] as boolean[] }));
-  for (const [at, own] of told.entries())
-    ways = ways.map(({ isOrder, ...stays }, i) => {
-      const turns = { ...ways[1 - i]!, score: ways[1 - i]!.score - (at ? TURN : 0) };
-      const { score, answers } = turns.score > stays.score ? turns : stays;
-      return { isOrder, score: score + (isOrder ? own : 0), answers: [...answers, isOrder] };
+/** What each word is, by how well that suits it and what stands before: the likeliest row, by the Viterbi algorithm. */
+function partsIn(words: readonly string[]): number[] {
+  const known = weights!();
+  const parts = Array.from({ length: PARTS }, (_, part) => part);
+  let ways = [{ score: 0, is: [] as number[] }];
+  for (const at of words.keys()) {
+    const [own, turns] = [wordTraits, turnTraits].map((traits) => [
+      ...new Set(traits(words, at, usual).map(placeOfTrait)),
+    ]);
+    const sum = (places: readonly number[], part: number, last?: number) =>
+      places.reduce((all, place) => all + known[placeFor(place, part, last)]!, 0);
+    ways = parts.map((part) => {
+      const suits = part ? sum(own!, part) : 0;
+      return ways
+        .map(({ score, is }, last) => ({
+          score: score + suits + (part ? sum(turns!, part, last) : 0),
+          is: [...is, part],
+        }))
+        .reduce((best, one) => (one.score > best.score ? one : best));
     });
-  return ways[Number(ways[1]!.score > ways[0]!.score)]!.answers;
+  }
+  return ways.reduce((best, one) => (one.score > best.score ? one : best)).is;
 }
 
 export interface SpokenOrder {
@@ -54,15 +69,8 @@ export interface SpokenOrder {
   end: number;
 }
 
-/** So surely each of its words has to be told, on average, and what they ask for. */
-const SURE = 1;
-/** «Нейрохирургу позвони» and «УЗИ пусть сделают» sound alike. */
-const SURE_TALK = 2;
-
 interface OrderWord extends SpokenWord {
   isName: boolean;
-  /** How much tells that it is said to the program. */
-  told: number;
 }
 
 /** What these words ask for; undefined where they are rather words of the report. */
@@ -70,12 +78,8 @@ function orderIn(text: string, words: readonly OrderWord[]): SpokenOrder | undef
   // «А в левой камень»
   if (words.every(({ word }) => isPreposition(word))) return undefined;
   const traits = orderTraits(words.map(({ word, isName }) => (isName ? '<' : word)));
-  const answers = ASKED.map((asks) => ({ asks, score: answer(asks, traits) }));
-  const { asks, score } = answers.reduce((best, one) => (one.score > best.score ? one : best));
-  // Names are words of the report.
-  const own = words.some(({ isName }) => !isName) ? words.filter(({ isName }) => !isName) : words;
-  const told = own.reduce((sum, one) => sum + one.told, 0) / own.length;
-  if (told + Math.min(0, score) < (asks === 'talk' ? SURE_TALK : SURE)) return undefined;
+  const found = ASKED.map((asks) => ({ asks, score: answer(asks, traits) }));
+  const { asks } = found.reduce((best, one) => (one.score > best.score ? one : best));
   const named = words.filter(({ isName }) => isName);
   // «L4-L5» is one name.
   const endOf = ({ end }: SpokenWord) => end + /^(?:-\S+)?/.exec(text.slice(end))![0].length;
@@ -95,17 +99,16 @@ const AWAITS_MORE = /^(?:и|во?|на|под?|над|у|от|до|из|со?|б
 export function ordersIn(text: string): SpokenOrder[] {
   const words = spokenWords(text);
   const said = words.map(({ word }) => word);
-  const traits = said.map((_, at) => wordTraits(said, at, usual));
+  const parts = partsIn(said);
   // «Kellgren», «Modic»: nobody orders anything in Latin letters.
-  const told = traits.map((own, at) => (/^[a-z]{2,}$/.test(said[at]!) ? -Infinity : answer('order', own)));
-  const isOrder = areOrders(told);
+  const isOrder = parts.map((part, at) => part > 0 && !/^[a-z]{2,}$/.test(said[at]!));
   const found: OrderWord[][] = [];
   for (const [at, word] of words.entries()) {
     // «Переходит на шейку и межвертельную область»
     if (isOrder[at] && !isOrder[at - 1] && AWAITS_MORE.test(said[at - 1] ?? '')) isOrder[at] = false;
     if (!isOrder[at]) continue;
-    if (!isOrder[at - 1] || answer('begin', traits[at]!) > 0) found.push([]);
-    found.at(-1)!.push({ ...word, told: told[at]!, isName: answer('name', traits[at]!) > 0 });
+    if (!isOrder[at - 1] || answer('begin', wordTraits(said, at, usual)) > 0) found.push([]);
+    found.at(-1)!.push({ ...word, isName: parts[at] === 2 });
   }
   return found.flatMap((own) => orderIn(text, own) ?? []);
 }

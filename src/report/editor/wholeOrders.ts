@@ -1,14 +1,14 @@
 // no-i18n-file: spoken Russian
 /** An order with all the words that belong to it: what was learned may leave out the rest of a name, which is said in reports, too. */
 import type { SectionHeading } from '../../base/records/report.ts';
-import { low } from '../../base/wordEdges.ts';
 import { dWords } from '../language/forms.ts';
 import { UNIT } from '../language/units.ts';
 import { isFinding, isNoun, isStructure } from '../placing/learned.ts';
 import { namesOrgan } from '../placing/organNames.ts';
 import { isAdjective, isOblique, isPredicate } from '../placing/wordForms.ts';
+import { isToldIn } from './named.ts';
 import type { SpokenOrder } from './orders.ts';
-import { sectionNamed } from './phrases.ts';
+import { sectionCalled, sectionNamed } from './phrases.ts';
 
 type Sections = readonly SectionHeading[];
 
@@ -21,7 +21,7 @@ const LEVEL = /(?:[cls]|th)\d+(?:-(?:[cls]|th)?\d+)?/gi;
 
 /** «Сонные артерии справа», «диск L5-S1», but neither «контуры ровные» nor «очаг 5 мм» */
 export function isName(text: string, sections: Sections): boolean {
-  if (sectionNamed(sections, text) >= 0) return true;
+  if (sectionCalled(sections, text)) return true;
   const words = dWords(text);
   const isOfName = (word: string, i: number) =>
     isThing(word) || describesThing(word) || (i > 0 && isThing(words[i - 1]!) && isOfThing(word));
@@ -63,14 +63,19 @@ function withNameBefore(order: SpokenOrder, phrase: string, from: number, sectio
   return { ...order, asks, names, said: phrase.slice(from, order.end), start: from };
 }
 
-/** «В заключение напиши · гемангиома и кисты» */
-function withoutReport(order: SpokenOrder): SpokenOrder {
-  const place = order.said.indexOf(order.names);
-  if (!/(?:^| )(?:во?|ко?|на) $/i.test(order.said.slice(0, place))) return order;
-  const at = place + order.names.length;
-  const first = Array.from(order.said.slice(at).matchAll(/[а-яё]+/gi)).find(([word]) => isFinding(low(word)));
-  const said = first && order.said.slice(0, at + first.index).trimEnd();
-  return said ? { ...order, said, end: order.start + said.length } : order;
+/** «Разрыв кольца · не пиши», «вычеркни · контроль через год», «сотри про · корешок»: what it speaks of was told before. */
+function withToldName(order: SpokenOrder, phrase: string, from: number, told: string): SpokenOrder {
+  const [before, rest] = [phrase.slice(from, order.start), phrase.slice(order.end)];
+  const isTold = (words: string) => isToldIn(told, words);
+  const at = Array.from(before.matchAll(/\S+/g)).find(({ index }) => isTold(before.slice(index)))?.index;
+  if (at !== undefined && order.said.startsWith(order.names)) {
+    const start = from + at;
+    return { ...order, names: `${before.slice(at)}${order.names}`.trim(), said: phrase.slice(start, order.end), start };
+  }
+  const name = / (?:про|что)$/.test(order.said) ? longestName(rest, isTold) : isTold(rest) && rest;
+  if (order.names || !name) return order;
+  const end = order.end + name.length;
+  return { ...order, names: name.trim(), said: phrase.slice(order.start, end), end };
 }
 
 const VALUE = `\\d[\\d.,]*(?:\\s?${UNIT})?`;
@@ -91,16 +96,42 @@ function withNewWords(order: SpokenOrder, phrase: string): SpokenOrder {
   return value && whole.end === phrase.length ? { ...whole, asks: 'talk', names: value } : order;
 }
 
-/** `from`: where the order before it ends. */
-export function withWhole(order: SpokenOrder, phrase: string, from: number, sections: Sections): SpokenOrder {
+const ADDS = /(?:^| )(?:доп[иео]|доб[ао]|припи)/i;
+/** «Допиши к узлу · плотность 8 единиц» */
+const TO_TOLD = /^(?:\S+ )*?(?:доп|доб|припи)\S* (?:к|про) (\S+)/i;
+
+/** `from`: where the order before it ends. `told` was said before this phrase. */
+export function withWhole(
+  order: SpokenOrder,
+  phrase: string,
+  from: number,
+  sections: Sections,
+  told: string,
+): SpokenOrder {
+  // «Допиши, что» is no talk, and changes no other words.
+  const isAdding = /edit|talk/.test(order.asks) && ADDS.test(order.said) && !/ слов/i.test(order.said);
+  if (isAdding) return withWhole({ ...order, asks: 'put' }, phrase, from, sections, told);
   switch (order.asks) {
+    case 'undo':
+      return withToldName(order, phrase, from, told);
     case 'norm':
       return withNameBefore(order, phrase, from, sections);
+    case 'size': {
+      // «Вставь размер · выпота в переднем завороте»
+      const rest = phrase.slice(order.end).trim();
+      const [first = ''] = dWords(rest);
+      const isOfRest = !order.start && /размер$/.test(order.said) && /[аяыи]$/.test(first);
+      return isOfRest && !isFinding(first) && !isStructure(first)
+        ? { ...order, names: rest, said: phrase, end: phrase.length }
+        : withNewWords(order, phrase);
+    }
     case 'edit':
-    case 'size':
       return withNewWords(order, phrase);
-    case 'put':
-      return order.names ? withoutReport(withTitle(order, phrase, sections)) : order;
+    case 'put': {
+      if (order.names) return withTitle(order, phrase, sections);
+      const [said = '', names = ''] = TO_TOLD.exec(phrase.slice(order.start)) ?? [];
+      return isToldIn(told, names) ? { ...order, names, said, end: order.start + said.length } : order;
+    }
     case 'next':
     case 'turn': {
       const isLast = order.end === phrase.length;

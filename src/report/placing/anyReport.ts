@@ -4,7 +4,7 @@ import { isFinding, titles } from './learned.ts';
 import { goesOnWith } from './remarks.ts';
 import { type ReportReader, reportReader } from './reportReader.ts';
 import { METHOD, NAME } from './reportSubjects.ts';
-import { isPreposition } from './wordForms.ts';
+import { isPredicate, isPreposition } from './wordForms.ts';
 import { wordsOf } from './words.ts';
 
 let made: ReportReader | undefined;
@@ -22,9 +22,9 @@ const PROBABLE = 0.6;
 /** A remark that suits one title so well names its organ. */
 const SURE = 0.3;
 
-/** «КТ живота», but neither «КТ с контрастом» nor «так, секунду» */
+/** «КТ живота», but neither «КТ с контрастом», «исследование ограничено артефактами» nor «так, секунду» */
 export const namesOnlyStudy = memoizeByText((remark): boolean => {
-  const saysMore = wordsOf(remark).some(isPreposition);
+  const saysMore = wordsOf(remark).some((word) => isPreposition(word) || isPredicate(word));
   const names = saysMore ? [NAME] : [NAME, METHOD];
   const shares = reader()
     .suits(remark)

@@ -39,8 +39,8 @@ export function bytesIn(text: string): Int8Array {
 
 type Weights = 'gaps' | 'shapes' | 'holds' | 'commas' | 'clauseShapes' | 'clauses' | 'normal' | 'advice';
 /** Adds up what the traits at some places tell: there is a byte for each place. */
-export function scorer(part: Weights) {
-  const weights = lazily(() => bytesIn(learned[part]));
+export function scorerOf(bytes: string) {
+  const weights = lazily(() => bytesIn(bytes));
   return (places: readonly number[]): number => {
     const known = weights();
     let sum = 0;
@@ -55,6 +55,8 @@ export function addWhatTells(start: number, scores: Float64Array): void {
   for (let i = start; words.charCodeAt(i) >= FIRST_TITLE; i += 2)
     scores[words.charCodeAt(i) - FIRST_TITLE]! += (words.charCodeAt(i + 1) - ZERO) * step;
 }
+
+export const scorer = (part: Weights) => scorerOf(learned[part]);
 
 const normalScore = scorer('normal');
 /** Above 0 for what is normal. */

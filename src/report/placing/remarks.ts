@@ -4,7 +4,7 @@ import { inOneGo, type Steps } from '../../base/yielding.ts';
 import { withCommas } from './commas.ts';
 import { cutIntoRemarks, type Gap, type Part } from './cuts.ts';
 import { gapFeatures, placeOf, type Token, tokensOf } from './features.ts';
-import { isStructure, scorer } from './learned.ts';
+import { isNoun, isStructure, scorer } from './learned.ts';
 import { isTitle, namesOrgan } from './organNames.ts';
 import { isAdjective, isPredicate, isPreposition } from './wordForms.ts';
 
@@ -94,16 +94,16 @@ function saysNothingYet(words: readonly string[], next: string, isBreath: boolea
   return names.length > Number(isBreath) && isName(words.at(-1)!) && words.every(isListed);
 }
 
-const OBLIQUE = '[а-я]+(?:[ое][мй]|[ое]го|[ыи]х|[ыи]ми)';
+const OBLIQUE = '(?:[а-я]+о )?[а-я]+(?:[оеыи]м|[ое]й|[ое]го|[ыи]х|[ыи]ми)';
 /** A noun with its preposition can't be what the remark speaks of: neither «в кармане» nor «с медиального края». */
 const PLACES = [
-  `(?:во?|на|при) (?:${OBLIQUE} )*[а-я]+(?:[еу]|ии|[ая]х|[ао]сти|ком)`,
+  `(?:во?|на|при|по) (?:${OBLIQUE} )*[а-я]+(?:[еу]|ии|[ая]х|[ао]сти|ком)`,
   `(?:под|над|между|со?) (?:${OBLIQUE} )*[а-я]+(?:[ое]м|[ое]й|ью|[ая]ми)`,
   '(?:со?|у|от|вдоль|вокруг) (?:[а-я]+[ое]го )+[а-я]+[ая]',
 ].join('|');
 /** «… сдавливает корешок · в латеральном кармане», but not «в правой почке киста» */
 const ONLY_WHERE = new RegExp(
-  `^(?:(?:и )?(?:${PLACES})(?: [а-я]+ции)?(?:(?: (?!немного)${OBLIQUE})+ (?:[а-я]+[аяыи]|легк[а-я]+))?(?: |$))+$`,
+  `^(?:(?:и )?(?:${PLACES})(?: [а-я]+(?:ции|[ая]))?(?:(?: (?!немного)${OBLIQUE})+ (?:[а-я]+[аяыи]|легк[а-я]+))?(?: |$))+$`,
 );
 
 type Apart = (before: readonly string[], behind: readonly string[]) => number;
@@ -128,7 +128,10 @@ export function* remarksIn(said: string, apart: Apart = () => 0): Steps<Remark[]
     at && tokens[at]?.begins === false
       ? gapScore(gapFeatures(words, at).map(placeOf)) + pauses[at]!.begins - pauses[at]!.goesOn
       : Number.POSITIVE_INFINITY;
-  const isOnlyWhere = ({ from, to }: Part) => ONLY_WHERE.test(words.slice(from, to).join(' '));
+  const isOnlyWhere = ({ from, to }: Part) => {
+    const own = words.slice(from, to);
+    return ONLY_WHERE.test(own.join(' ')) && !own.some(isNoun);
+  };
   const parts: Part[] = [];
   let isBegun = false;
   for (const part of cut) {
@@ -139,7 +142,7 @@ export function* remarksIn(said: string, apart: Apart = () => 0): Steps<Remark[]
     const { from, to } = parts.at(-1)!;
     isBegun =
       saysNothingYet(words.slice(from, to), words[to] ?? '', tokens[to]?.paused ?? true) ||
-      (isOnlyWhere(part) && behind <= before);
+      (isOnlyWhere(part) && (isBegun || behind <= before));
   }
   return parts.map(({ from, to }) => {
     const first = tokens[from]!;

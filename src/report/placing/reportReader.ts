@@ -5,6 +5,8 @@ import { inOneGo, type Steps } from '../../base/yielding.ts';
 import { capitalised } from '../language/finishSentence.ts';
 import { distinct, dPlain, sentencesOf } from '../language/forms.ts';
 import { isFormOf } from '../language/nearWords.ts';
+import { refersBack } from './context.ts';
+import { hasPronoun } from './contextTraits.ts';
 import { isFinding, isNoun, isSaidAbsent, isStructure } from './learned.ts';
 import { saysNormal, tellsOfFinding } from './normal.ts';
 import { namesOrgan } from './organNames.ts';
@@ -288,6 +290,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     let segment = before?.segment || segments[before?.to ?? -1] || '';
     let level = '';
     let isJoined = false;
+    const earlier: (readonly string[])[] = [];
     for (const { words: own, start, end, isClause, isAfterBreath } of yield* remarksIn(said, apart)) {
       yield;
       const named = nameIn(said.slice(start, end)) ?? leadsTo(said.slice(start, end), said.slice(end));
@@ -308,9 +311,13 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       // «Мышцы норма · сухожилия тоже»
       const saysNorm = own.at(-1) === 'норма' || (own.at(-1) === 'тоже' && remarks.at(-1)?.isNorm === true);
       const isNorm = saysNorm && own.slice(0, -1).every((word) => isOfName(word) || heard.includes(capitalised(word)));
-      const { subject, to } = isRest ? placeOfRest(words, text, segment, remarks) : place;
+      // «Самый крупный в правой лобной доле» may as well be one of the foci that were told of there.
+      const isApart = place.to !== last?.to && (hasPronoun(words) || !remarks.some((one) => one.to === place.to));
+      const isOfLast = !isHeld && last && last.to >= 0 && isApart && refersBack(earlier, words);
+      const { subject, to } = isRest ? placeOfRest(words, text, segment, remarks) : isOfLast ? last! : place;
+      earlier.push(words);
       if (discs >= 0) level = levelIn(text) ?? level;
-      const told = to === last?.to ? heard : text;
+      const told = to === last?.to && !last.isName ? heard : text;
       last = { to, words, subject };
       // «На этом уровне» speaks of the last finding, not of all other levels, which are normal.
       if (!saysNormal(text)) segment = pairsIn(text).at(-1) || segments[to] || segment;

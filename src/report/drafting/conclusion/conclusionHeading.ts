@@ -1,10 +1,13 @@
 // no-i18n-file: spoken Russian
-/** Where the word «заключение» begins the conclusion, and is not only spoken of. */
+/** Where the conclusion begins: with the word «заключение», where that is not only spoken of, or without it. */
+import { memoizeByText } from '../../../base/memoizeByText.ts';
 import { low } from '../../../base/wordEdges.ts';
+import { inOneGo } from '../../../base/yielding.ts';
 import { wordStart } from '../../language/forms.ts';
 import { dNum } from '../../language/numbers.ts';
-import { isFinding, isNoun } from '../../placing/learned.ts';
-import { wordsOf } from '../../placing/words.ts';
+import { conclusiveness } from '../../placing/context.ts';
+import { remarksIn } from '../../placing/remarks.ts';
+import { isAdvice } from './advice.ts';
 
 /** «В заключение» begins one, too, as a breath of its own. */
 const HEADING = /(?<=^|[.!?;\s])(?:(?<=(?:^|\n)\s*)в )?заключение(?=[\s:.,;!?–—-]|$)/gi;
@@ -21,27 +24,33 @@ function isHeading(said: string, at: number): boolean {
   return said.slice(before.length, at).includes('\n') || !GOVERNING.test(lastWords);
 }
 
-/** «КТ-картина пневмонии», said last, concludes without that word. */
-const CONCLUDES =
-  /^(?:(?:(?:м?[рс]?кт|мрт?|рентген[а-яё]*)[- ])(?:картина|признаки)|картина|изменения (?:соответству|характерн)[а-яё]+) /i;
-const ADVISES = /^(?:рекоменд|показан[ао] |контроль|консультация|о )/i;
-/** «Лучевой проктит» */
-const isDiagnosis = (line: string): boolean => {
-  const [finding = '', ...qualities] = wordsOf(line).toReversed();
-  return isFinding(finding) && isNoun(finding) && qualities.every((word) => /(?:[ыио]й|ая|[ое]е)$/.test(word));
-};
+/** No single remark tells more. */
+const MOST = 6;
+/** So much has to tell of a conclusion, and so much of that does advice behind it. */
+const SURELY = 3;
+const ADVICE_TELLS = 2;
 
-/** Only another diagnosis and advice may follow. */
-function concludingLine(said: string): number {
-  const lines = said.trimEnd().split('\n');
-  const last = lines.findLastIndex((line) => !ADVISES.test(line) && !isDiagnosis(line));
-  return last > 0 && CONCLUDES.test(lines[last]!) ? lines.slice(0, last).join('\n').length + 1 : -1;
-}
+/** Where a conclusion begins that nobody called so; -1 for none. */
+const unannounced = memoizeByText((said): number => {
+  const remarks = inOneGo(remarksIn(said));
+  const all = remarks.map(({ words }) => words);
+  // What a section was named for describes.
+  const described = /^.*:\n+[^\n]*/s.exec(said)?.[0].length ?? 0;
+  let told = isAdvice(all.at(-1)?.join(' ') ?? '') ? ADVICE_TELLS : 0;
+  let best = { start: -1, told: SURELY };
+  for (const [at, { start, words }] of [...remarks.entries()].slice(1).reverse()) {
+    if (start < described) break;
+    if (isAdvice(words.join(' '))) continue;
+    told += Math.max(-MOST, Math.min(MOST, conclusiveness(all.slice(0, at), words)));
+    if (told > best.told) best = { start, told };
+  }
+  return best.start;
+});
 
 /** The last heading, with the place where it ends. `isNamed`: only one with its word. */
 export function conclusionHeading(said: string, isNamed = false): { start: number; end: number } | undefined {
   const heading = [...said.matchAll(HEADING)].findLast(({ index }) => isHeading(said, index));
   if (heading) return { start: heading.index, end: heading.index + heading[0].length };
-  const start = isNamed ? -1 : concludingLine(said);
+  const start = isNamed ? -1 : unannounced(said);
   return start < 0 ? undefined : { start, end: start };
 }

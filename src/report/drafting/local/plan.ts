@@ -18,6 +18,7 @@ import { isAdvice } from '../conclusion/advice.ts';
 import { conclusionRange, dictatedConclusion } from '../conclusion/dictated.ts';
 import { isTalk, namesSide, onlyNamesStudy, studyWords } from '../pieces/idleWords.ts';
 import { conclusionIndex } from '../sections.ts';
+import { withVolumes } from '../volume.ts';
 import { withCommasBehindName, withNamesJoined } from './joinedNames.ts';
 import { soundsGarbled } from './misheard.ts';
 
@@ -55,7 +56,8 @@ const needsAttention = (text: string): boolean => saysCorrection(text) || takesB
 export function* planning(sections: KnownSection[], heard: string): Steps<RoutingPlan> {
   const written = asWritten(heard, sections);
   yield;
-  const { text: said, fixed } = yield* applyingCorrections(written);
+  const { text, fixed } = yield* applyingCorrections(written);
+  const said = withVolumes(text);
   yield;
   const result: RoutingPlan = { items: [], unclear: [], attention: [], fixed };
   const place = (to: number, said: string) => {

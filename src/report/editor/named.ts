@@ -1,0 +1,132 @@
+// no-i18n-file: spoken Russian
+/** What an order speaks of in the words that were dictated before: «протрузию» of «диск обезвожен, протрузия 3 мм». */
+import { isAdvice } from '../drafting/conclusion/advice.ts';
+import { onlyTakesBack } from '../language/corrections.ts';
+import { isFormOf } from '../language/nearWords.ts';
+import { withCommas } from '../placing/commas.ts';
+import { isFinding, isNoun, isStructure } from '../placing/learned.ts';
+import { namesOrgan } from '../placing/organNames.ts';
+import { piecesOf } from '../placing/remarks.ts';
+import { isAdjective, isPredicate, isPreposition } from '../placing/wordForms.ts';
+import { wordsOf } from '../placing/words.ts';
+import { norm } from './phrases.ts';
+
+/** Rather a comma too many. */
+const PERHAPS = -1;
+
+interface Part {
+  text: string;
+  start: number;
+  end: number;
+}
+
+/** The parts of a text, which stand in it one behind the other. */
+function placed(text: string, parts: readonly string[], from = 0): Part[] {
+  let end = 0;
+  return parts.map((part) => {
+    const start = text.indexOf(part, end);
+    end = start + part.length;
+    return { text: part, start: from + start, end: from + end };
+  });
+}
+
+const isSame = (told: string, named: string): boolean => told === named || (named.length > 2 && isFormOf(told, named));
+
+/** So many of these words are told there. */
+const shared = (text: string, named: readonly string[]): number =>
+  named.filter((word) => wordsOf(text).some((told) => isSame(told, word))).length;
+
+/** The last one that shares most, and rather the first word: «камень» of «камень в чашке». */
+function bestOf(parts: readonly Part[], named: readonly string[]): Part | undefined {
+  const fits = ({ text }: Part) => shared(text, named) + shared(text, named.slice(0, 1)) / 2;
+  const most = Math.max(...parts.map(fits));
+  return most > 0 ? parts.findLast((part) => fits(part) === most) : undefined;
+}
+
+/** «Кисту из заключения» */
+const wordsNamed = (names: string): string[] =>
+  wordsOf(names.replace(/ (?:из|в) (?:заключени|рекомендаци)[а-яё]+/i, '')).filter((word) => !isPreposition(word));
+
+const firstOf = (text: string): string => wordsOf(text)[0] ?? '';
+const AND = /^и /;
+/** Behind these a clause begins. */
+const BEGINS = /^(?:и|заключение|рекомендации)$/;
+
+/** Also «очаги» */
+const isFound = (word: string): boolean => ['', 'а', 'ь'].some((end) => isFinding(word.replace(/[ыи]$/, end)));
+
+/** «6 мм», «с кальцинатами» and «контуры ровные» describe what was named before, and «в шестом киста» is something else. */
+function describes(clause: string): boolean {
+  const word = firstOf(clause.replace(AND, ''));
+  if (/^\d/.test(word) || isPredicate(word) || (isStructure(word) && !namesOrgan(word))) return true;
+  return isPreposition(word) && !wordsOf(clause).some(isFound);
+}
+
+const saysSomething = (text: string): boolean =>
+  /\d\s?[мс]м/.test(text) || wordsOf(text).some((word) => isPredicate(word) || isFound(word)) || isAdvice(text);
+
+/**
+ * From where on a clause speaks of something: «камень» of «в почке камень», «с разрывом»; undefined where it only tells what
+ * something belongs to, as «в почке» and «дивертикулы кишки».
+ */
+function nameIn({ text, start }: Part, named: readonly string[]): Part | undefined {
+  const words = placed(text, text.match(/[^\s,]+/g) ?? [], start);
+  const placeOf = (isNamed: (word: string) => boolean) => words.findIndex((one) => isNamed(firstOf(one.text)));
+  const first = placeOf((told) => isSame(told, named[0]!));
+  let at = first < 0 ? placeOf((told) => named.some((word) => isSame(told, word))) : first;
+  const isOwn = [isNoun, isAdjective, isFound].some((is) => is(firstOf(words[at]?.text ?? '')));
+  while (at > 0 && isAdjective(firstOf(words[at - 1]!.text))) at--;
+  const before = firstOf(words[at - 1]?.text ?? '');
+  if (/^(?:со?|без)$/.test(before)) return words[at - 1];
+  return at > 0 && !BEGINS.test(before) && (isPreposition(before) || !isOwn) ? undefined : words[at];
+}
+
+const without = (text: string, from: number, to: number): string =>
+  [text.slice(0, from).replace(/[ ,]+$/, ''), text.slice(to).replace(/^[ ,]*(?:и )?/, '')]
+    .filter(Boolean)
+    .join(/\n$/.test(text.slice(0, from)) || /^\s*\n/.test(text.slice(to)) ? '' : ' ')
+    .replace(/\n{2,}/g, '\n')
+    .trim();
+
+/** Whether some phrase told all these words, in whatever form. */
+export const isToldIn = (told: string, words: string): boolean => {
+  const named = wordsNamed(words);
+  return (
+    named.some((word) => /[а-я]{4}/.test(word)) && told.split('\n').some((line) => shared(line, named) === named.length)
+  );
+};
+
+/** Undefined where nothing tells of it, or it can't be told from something else. */
+export function withoutNamed(said: string, names: string): string | undefined {
+  const lines = said.split('\n');
+  const told = onlyTakesBack(lines.at(-1)!) ? lines.slice(0, -1).join('\n') : said;
+  const line = lines.findLastIndex((one) => norm(one) === norm(names));
+  if (line >= 0) return lines.toSpliced(line, 1).join('\n');
+  const named = wordsNamed(names);
+  const remark = bestOf(placed(told, piecesOf(told)), named);
+  if (!remark) return undefined;
+  const clausesOf = (line: string) => withCommas(line, PERHAPS).split(/,\s+|\s+(?=и )/);
+  const clauses = placed(remark.text, remark.text.split('\n').flatMap(clausesOf), remark.start);
+  const clause = bestOf(clauses, named)!;
+  const from = nameIn(clause, named);
+  const at = clauses.indexOf(clause);
+  const isQuality = from !== undefined && /^(?:со?|без)$/i.test(from.text);
+  const next = isQuality ? clauses[at + 1] : clauses.slice(at + 1).find(({ text }) => !describes(text));
+  const isFirst = !at && !(from && saysSomething(told.slice(remark.start, from.start)));
+  // It is what the remark speaks of, or only tells where something is.
+  const isWhole = !from || (isFirst && (isQuality || !next));
+  // «В почке» holds for the next finding, too, unless that has a place of its own.
+  const keepsPlace = !at && next && !isPreposition(firstOf(next.text.replace(AND, '')));
+  const start = isWhole ? remark.start : isQuality || keepsPlace || (!at && !next) ? from.start : clause.start;
+  const end = (isWhole ? undefined : next?.start) ?? remark.end;
+  const found = wordsOf(told.slice(start, end)).filter(isFound);
+  const isOfFinding = found.some((word) => named.some((one) => isSame(word, one)));
+  // «Сотри кисту» takes no other finding along.
+  return isOfFinding && found.length > 1 ? undefined : without(told, start, end);
+}
+
+/** What was said of it stands behind it. */
+export function withBehind(told: string, names: string, words: string): string | undefined {
+  const remark = bestOf(placed(told, piecesOf(told)), wordsNamed(names));
+  return remark && `${told.slice(0, remark.end)}\n${words}${told.slice(remark.end).replace(/^ /, '\n')}`;
+}
