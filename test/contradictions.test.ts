@@ -1,11 +1,10 @@
 import { expect, test } from 'vitest';
-import { contradictionsDigest, figuresOf } from '../scripts/learning/contradictions.mjs';
-import { contradiction } from '../src/report/templates/contradiction.ts';
+import { contradictionsDigest, figures } from '../scripts/learning/contradictions.mjs';
 import learned from '../src/report/templates/contradictions.json';
 
 test('it knows what findings contradict that it has not learned from; else run `npm run learn ready`', async () => {
   expect(learned.of).toBe(await contradictionsDigest());
-  const { untrueStay, trueGo } = figuresOf(contradiction);
-  expect(untrueStay).toBeLessThan(16);
-  expect(trueGo).toBeLessThan(1.5);
+  const { untrueStay, trueGo } = await figures();
+  expect(untrueStay).toBeLessThan(10);
+  expect(trueGo).toBeLessThan(2.5);
 });

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
 import { contextDigest } from '../scripts/learning/context.mjs';
 import figures from '../scripts/learning/figures.json';
-import { figuresOf } from '../scripts/learning/heldBack.mjs';
+import { figuresOf, lostWords, readBy } from '../scripts/learning/heldBack.mjs';
 import { sourcesDigest } from '../scripts/learning/sources.mjs';
 import { plan } from '../src/report/drafting/local/plan.ts';
+import { asWritten } from '../src/report/language/spelling.ts';
 import learned from '../src/report/placing/learned.json';
 import context from '../src/report/placing/learned-context.json';
 import { saysNormal } from '../src/report/placing/normal.ts';
@@ -21,10 +22,14 @@ const LEAST = {
 };
 
 test('it reads dictations that it has not learned from as well as the figures tell; else run `npm run learn measure`', () => {
-  expect(figuresOf({ plan, saysNormal })).toEqual(figures);
+  expect(figuresOf(readBy({ plan, saysNormal }))).toEqual(figures);
   for (const [kind, least] of Object.entries(LEAST))
     for (const [question, percent] of Object.entries(least))
       expect(figures[kind as keyof typeof LEAST][question as 'section'], `${kind}, ${question}`).toBeGreaterThan(
         percent,
       );
+});
+
+test('no word of a finding is lost between a dictation and its report', () => {
+  expect(lostWords({ plan, saysNormal, asWritten })).toEqual([]);
 });

@@ -1,10 +1,39 @@
 import { expect, test } from 'vitest';
-import { figuresOf } from '../scripts/learning/corrections.mjs';
+import { changesDigest, figuresOf } from '../scripts/learning/corrections.mjs';
+import { type Heard, heardIn, type Order } from '../src/report/editor/commands.ts';
+import { amends, edited } from '../src/report/editor/edited.ts';
+import learned from '../src/report/editor/learned-changes.json';
+import { withoutNamed } from '../src/report/editor/named.ts';
 import { withCorrectionsApplied } from '../src/report/placing/appliedCorrections.ts';
 
-test('what a doctor takes back while speaking is put right, or left for him to decide', () => {
-  const { right, wrong, kept } = figuresOf(withCorrectionsApplied);
-  expect(right).toBeGreaterThan(38);
-  expect(wrong).toBeLessThan(3.6);
-  expect(kept).toBeGreaterThan(98.5);
+/** What one breath makes of what was told. What isn't understood stays for the doctor to see. */
+function withBreath(told: string, said: string): string {
+  const around = { before: told, sections: [], sectionOf: () => -1, autotexts: [], dictionary: '' };
+  const parts = heardIn(said, around);
+  if (amends(told, said, parts)) return edited(told, said)!;
+  const at = parts.findIndex((part) => 'command' in part && /^(?:edit|undo)$/.test(part.command ?? ''));
+  const order = parts[at] as Order | undefined;
+  if (!order) return `${told}\n${said}`;
+  const textOf = (part: Heard) => ('words' in part ? part.words : part.said);
+  const before = [told, ...parts.slice(0, at).map(textOf)].join('\n');
+  const changed =
+    order.command === 'edit'
+      ? edited(before, order.said)
+      : order.of
+        ? withoutNamed(before, order.of)
+        : before.replace(/\n?.*$/, '');
+  return changed === undefined ? `${told}\n${said}` : [changed, ...parts.slice(at + 1).map(textOf)].join('\n');
+}
+
+/** Breath by breath, as the program hears it. */
+const heard = (said: string): string => withCorrectionsApplied(said.split('\n').reduce(withBreath)).text;
+
+test('what a doctor takes back or asks to change is put right, or left for him to decide', {
+  timeout: 60_000,
+}, async () => {
+  expect(learned.of).toBe(await changesDigest());
+  const { flow, order, hard } = figuresOf(heard);
+  expect([flow.right > 62, flow.wrong < 8.5, flow.kept > 94]).toEqual([true, true, true]);
+  expect([order.right > 46, order.wrong < 9.5, order.kept > 96]).toEqual([true, true, true]);
+  expect([hard.right > 39, hard.wrong < 7.2, hard.kept > 98.5]).toEqual([true, true, true]);
 });

@@ -1,9 +1,8 @@
 import { expect, test } from 'vitest';
 import { figuresOf, ordersDigest } from '../scripts/learning/orders.mjs';
 import learned from '../src/report/editor/learned-orders.json';
-import { ordersIn } from '../src/report/editor/orders.ts';
+import { ordersIn, usual } from '../src/report/editor/orders.ts';
 import { pairOf, TRAIT_PLACES } from '../src/report/editor/orderTraits.ts';
-import { placeOf } from '../src/report/placing/features.ts';
 import { bytesIn } from '../src/report/placing/learned.ts';
 
 test('it tells orders from words of the report where it has not learned from them; else run `npm run learn orders`', async () => {
@@ -15,7 +14,6 @@ test('it tells orders from words of the report where it has not learned from the
 
 test('it knows every trait, and how usual words are in reports', () => {
   expect(bytesIn(learned.weights)).toHaveLength(TRAIT_PLACES);
-  const usual = bytesIn(learned.usual);
   const pairs = [pairOf('не', 'увеличена'), pairOf('принеси', 'кофе')];
-  expect(pairs.map((pair) => usual[placeOf(pair)])).toEqual([3, 0]);
+  expect(pairs.map(usual)).toEqual([3, 0]);
 });

@@ -2,7 +2,7 @@
 // whether it belongs to a conclusion.
 import { reportCode } from './code.mjs';
 import { learnAnswer } from './logistic.mjs';
-import { ADVICE, CONCLUSION, dictations, PLACES, tokensOf } from './material.mjs';
+import { ADVICE, CONCLUSION, PLACES, tokensOf } from './material.mjs';
 import { bytes } from './packed.mjs';
 import { sourcesDigest } from './sources.mjs';
 
@@ -64,8 +64,8 @@ function concluding({ remarks }) {
 }
 
 /** What `src/report/placing/learned-context.json` holds. */
-export async function context() {
-  const learn = (cases) => bytes(learnAnswer(dictations().flatMap(cases), PLACES / 4));
+export async function context(dictations) {
+  const learn = (cases) => bytes(learnAnswer(dictations.flatMap(cases), PLACES / 4));
   return { of: await contextDigest(), refers: learn(referring), concludes: learn(concluding) };
 }
 

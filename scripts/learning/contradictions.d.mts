@@ -1,5 +1,2 @@
 export function contradictionsDigest(): Promise<string>;
-export function figuresOf(contradiction: (finding: string, title: string, sentence: string) => number): {
-  untrueStay: number;
-  trueGo: number;
-};
+export function figures(): Promise<{ untrueStay: number; trueGo: number }>;

@@ -1,3 +1,3 @@
-export const figuresOf: (
-  withCorrectionsApplied: (said: string) => { text: string },
-) => Record<'right' | 'wrong' | 'kept', number>;
+type Figures = Record<'right' | 'wrong' | 'kept', number>;
+export const figuresOf: (corrected: (said: string) => string) => Record<'flow' | 'order' | 'hard', Figures>;
+export const changesDigest: () => Promise<string>;

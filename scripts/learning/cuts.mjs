@@ -1,54 +1,73 @@
 // Learns where remarks begin and end: a semi-Markov conditional random field, whose segments are remarks. It weighs what the words
 // around a gap tell, and what a whole remark looks like.
 import { gapFeatures, LONGEST, PLACES, placeOf, shapedWord, shapeOf } from './material.mjs';
-import { adaGrad, averaged, hashOf, random } from './random.mjs';
+import { adaGrad, averaged, eachOnce, hashOf, random, sumOfLogs } from './random.mjs';
 
 const DROPOUT = { gaps: 0.1, shapes: 0.2 };
 /** Smaller steps change nothing. */
 const LEAST = 2e-3;
 const SHAPES = 17;
 
-/** The logarithm of the sum of the first so many numbers, whose logarithms these are. */
-function sumOfLogs(logs, count) {
-  let most = -Infinity;
-  for (let i = 0; i < count; i++) most = Math.max(most, logs[i]);
-  if (most === -Infinity) return most;
-  let sum = 0;
-  for (let i = 0; i < count; i++) sum += Math.exp(logs[i] - most);
-  return most + Math.log(sum);
-}
-
 /**
- * The forward-backward algorithm: how probable it is that a remark begins at one word and ends before another, over all readings
- * of which `may` allows each part.
+ * The forward-backward algorithm: gives the probabilities `shares` that a remark begins at one word and ends before another, from
+ * the weights of these, which are -Infinity where none may be. False if there is no way to read the words.
  */
-function forwardBackward(length, weights, may) {
-  const before = new Float64Array(length + 1).fill(-Infinity);
-  const behind = new Float64Array(length + 1).fill(-Infinity);
-  const shares = new Float64Array(length * LONGEST);
-  const logs = new Float64Array(LONGEST);
+function forwardBackward(length, weights, shares, { before, behind, logs }) {
+  before.fill(-Infinity, 1, length + 1);
   before[0] = 0;
   behind[length] = 0;
+  shares.fill(0, 0, length * LONGEST);
   for (let to = 1; to <= length; to++) {
     let count = 0;
-    for (let from = Math.max(0, to - LONGEST); from < to; from++)
-      if (before[from] > -Infinity && may(from, to))
-        logs[count++] = before[from] + weights[from * LONGEST + to - from - 1];
+    for (let from = Math.max(0, to - LONGEST); from < to; from++) {
+      const log = before[from] + weights[from * LONGEST + to - from - 1];
+      if (log > -Infinity) logs[count++] = log;
+    }
     before[to] = sumOfLogs(logs, count);
   }
-  if (before[length] === -Infinity) return undefined;
+  if (before[length] === -Infinity) return false;
   for (let from = length - 1; from >= 0; from--) {
+    behind[from] = -Infinity;
     if (before[from] === -Infinity) continue;
     let count = 0;
-    for (let to = from + 1; to <= Math.min(length, from + LONGEST); to++) {
-      if (behind[to] === -Infinity || !may(from, to)) continue;
+    const most = Math.min(length, from + LONGEST);
+    for (let to = from + 1; to <= most; to++) {
       const at = from * LONGEST + to - from - 1;
-      logs[count] = behind[to] + weights[at];
-      shares[at] = Math.exp(before[from] + logs[count++] - before[length]);
+      const log = behind[to] + weights[at];
+      if (log === -Infinity) continue;
+      shares[at] = Math.exp(before[from] + log - before[length]);
+      logs[count++] = log;
     }
     behind[from] = sumOfLogs(logs, count);
   }
-  return shares;
+  return true;
+}
+
+/** What tells of a gap, always of the same number. */
+const GAPS = gapFeatures([], 0).length;
+
+/** Where the second remark behind each word ends, or as far as one may go: nobody takes more than three remarks for one. */
+function lastEnds(ends) {
+  const { length } = ends;
+  const last = new Int32Array(length);
+  let [first, second, third] = [length, length, length];
+  for (let from = length - 1; from >= 0; from--) {
+    last[from] = Math.min(third, from + LONGEST);
+    if (ends[from] === 1) [first, second, third] = [from, first, second];
+  }
+  return last;
+}
+
+function itemOf({ words, ends }) {
+  const gaps = new Int32Array(words.length * GAPS);
+  for (let i = 1; i < words.length; i++) gaps.set(gapFeatures(words, i).map(placeOf), i * GAPS);
+  return {
+    shaped: words.map(shapedWord),
+    gaps,
+    ends: Uint8Array.from(ends),
+    last: lastEnds(ends),
+    key: hashOf(`${words.join(' ')} ${ends}`),
+  };
 }
 
 /**
@@ -56,60 +75,73 @@ function forwardBackward(length, weights, may) {
  * quarter of the rounds is averaged.
  */
 export function learnCuts(said, rounds = 4) {
-  const items = said.map(({ words, ends }) => ({
-    shaped: words.map(shapedWord),
-    gaps: words.map((_, i) => (i ? gapFeatures(words, i).map(placeOf) : [])),
-    ends,
-    key: hashOf(`${words.join(' ')} ${ends}`),
-  }));
+  const items = eachOnce(said, itemOf);
   const model = { gaps: new Float32Array(PLACES), shapes: new Float32Array(PLACES) };
   const adjust = adaGrad(model);
-  const longest = Math.max(...items.map(({ ends }) => ends.length));
+  const longest = items.reduce((most, { ends }) => Math.max(most, ends.length), 0);
+  // What follows is used for each dictation anew.
+  const gaps = new Int32Array(longest * GAPS);
+  const gapsTo = new Int32Array(longest);
   /** The places of what tells of each stretch of words. */
   const shapes = new Int32Array(longest * LONGEST * SHAPES);
+  const [weights, found, wanted] = [0, 1, 2].map(() => new Float64Array(longest * LONGEST));
+  const [before, behind, logs] = [longest + 1, longest + 1, LONGEST].map((length) => new Float64Array(length));
+  const room = { before, behind, logs };
+
+  /** Hides a part of what tells of each gap, and gives what the rest weighs. */
+  function weightOfGap(item, at, draw) {
+    let to = at ? gapsTo[at - 1] : 0;
+    let sum = 0;
+    for (let i = at * GAPS; at && i < (at + 1) * GAPS; i++)
+      if (draw() >= DROPOUT.gaps) {
+        const place = item.gaps[i];
+        gaps[to++] = place;
+        sum += model.gaps[place];
+      }
+    gapsTo[at] = to;
+    return sum;
+  }
 
   function learn(item, draw) {
-    const { shaped, ends } = item;
+    const { shaped, ends, last } = item;
     const { length } = shaped;
-    const gaps = item.gaps.map((places) => places.filter(() => draw() >= DROPOUT.gaps));
-    const hidden = Array.from({ length: SHAPES }, () => draw() < DROPOUT.shapes);
-    const cuts = gaps.map((places) => places.reduce((sum, place) => sum + model.gaps[place], 0));
-    const shown = hidden.flatMap((isHidden, n) => (isHidden ? [] : n));
-    // Nobody takes more than three remarks for one.
-    const lastOf = ends.map((_, from) => {
-      const [, , third = length] = ends.flatMap((end, i) => (i > from && end === 1 ? [i] : []));
-      return Math.min(third, from + LONGEST);
-    });
-    const weights = new Float64Array(length * LONGEST);
+    const cuts = Float64Array.from(ends, (_, at) => weightOfGap(item, at, draw));
+    const shown = Int32Array.from(Array.from({ length: SHAPES }, (_, n) => (draw() < DROPOUT.shapes ? [] : n)).flat());
+    weights.fill(-Infinity, 0, length * LONGEST);
     for (let from = 0; from < length; from++)
-      for (let to = from + 1; to <= lastOf[from]; to++) {
+      for (let to = from + 1; to <= last[from]; to++) {
         const at = from * LONGEST + to - from - 1;
-        shapes.set(shapeOf(shaped, from, to), at * SHAPES);
+        const places = shapeOf(shaped, from, to);
         let score = cuts[from];
-        for (const n of shown) score += model.shapes[shapes[at * SHAPES + n]];
+        for (let i = 0; i < shown.length; i++) {
+          const place = places[shown[i]];
+          shapes[at * SHAPES + i] = place;
+          score += model.shapes[place];
+        }
         weights[at] = score;
       }
-    const found = forwardBackward(length, weights, (from, to) => to <= lastOf[from]);
+    forwardBackward(length, weights, found, room);
     // Of the readings that agree with the marks.
-    const lastEnd = ends.map((end, i) => (end === 1 ? i : 0));
-    for (let i = 1; i < length; i++) lastEnd[i] ||= lastEnd[i - 1];
-    const wanted = forwardBackward(
-      length,
-      weights,
-      (from, to) => (from === 0 || ends[from] > 0) && (to === length || ends[to] > 0) && lastEnd[to - 1] <= from,
-    );
-    if (!wanted) return;
-    const begins = new Float64Array(length);
-    for (let from = 0; from < length; from++)
-      for (let to = from + 1; to <= lastOf[from]; to++) {
+    for (let from = 0; from < length; from++) {
+      let isOne = from === 0 || ends[from] > 0;
+      for (let to = from + 1; to <= last[from]; to++) {
+        if (!isOne || (to < length && !ends[to])) weights[from * LONGEST + to - from - 1] = -Infinity;
+        isOne &&= ends[to] !== 1;
+      }
+    }
+    if (!forwardBackward(length, weights, wanted, room)) return;
+    for (let from = 0; from < length; from++) {
+      let begins = 0;
+      for (let to = from + 1; to <= last[from]; to++) {
         const at = from * LONGEST + to - from - 1;
         const step = wanted[at] - found[at];
-        begins[from] += step;
+        begins += step;
         if (Math.abs(step) < LEAST) continue;
-        for (const n of shown) adjust.shapes(shapes[at * SHAPES + n], step);
+        for (let i = at * SHAPES; i < at * SHAPES + shown.length; i++) adjust.shapes(shapes[i], step);
       }
-    for (let i = 1; i < length; i++)
-      if (Math.abs(begins[i]) > LEAST) for (const place of gaps[i]) adjust.gaps(place, begins[i]);
+      if (from && Math.abs(begins) > LEAST)
+        for (let i = gapsTo[from - 1]; i < gapsTo[from]; i++) adjust.gaps(gaps[i], begins);
+    }
   }
 
   const known = averaged(model, { rounds, last: 0.75 * rounds }, (round) => {

@@ -1,1 +1,3 @@
-export const figuresOf: (program: object) => Record<string, Record<string, number>>;
+export const readBy: (program: object) => object[];
+export const figuresOf: (read: object[]) => Record<string, Record<string, number>>;
+export const lostWords: (program: object) => string[];

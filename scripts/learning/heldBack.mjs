@@ -23,7 +23,7 @@ const aloud = (text) =>
     .replace(/[.,;:!?](?!\d)|[()«»]|\s[–—-](?=\s)/g, '');
 
 /** One breath a line. Signed reports are spoken with pauses that chance sets. */
-function dictated({ remarks, isReport, isSpoken }) {
+function dictated({ remarks, isReport, isSpoken, announces = true }) {
   const hasBreaths = isSpoken || !isReport;
   const draw = random(hashOf(remarks.map(({ breaths }) => breaths).join(' ')));
   const conclusion = remarks.findIndex(({ titles }) => titles.includes(CONCLUSION));
@@ -33,7 +33,7 @@ function dictated({ remarks, isReport, isSpoken }) {
         ? breaths.map(aloud).join('\n')
         : aloud(breaths.join(' ')).replace(/ /g, () => (draw() < PAUSES.within ? '\n' : ' '));
       const pauses = hasBreaths ? afterBreath : draw() < PAUSES.between;
-      return `${pauses || i === conclusion ? '\n' : ' '}${i === conclusion ? 'заключение ' : ''}${said}`;
+      return `${pauses || i === conclusion ? '\n' : ' '}${announces && i === conclusion ? 'заключение ' : ''}${said}`;
     })
     .join('')
     .trim();
@@ -105,11 +105,28 @@ function judged(dictation, program) {
   });
 }
 
+const kindOf = ({ isReport, isSpoken }) => (isSpoken ? 'spoken' : isReport ? 'reports' : 'dictations');
+
+/** What is concluded where nobody says «заключение». */
+const concluded = (one, program) =>
+  judged({ ...one, announces: false }, program)
+    .filter((_, i) => one.remarks[i].titles.includes(CONCLUSION))
+    .map((answers) => ({ kind: 'conclusions', ...answers }));
+
+const KINDS = ['reports', 'spoken', 'conclusions', 'dictations'];
+/** How the program reads each remark held back, or those of one share of the dictations. */
+export const readBy = (program, share = 0, shares = 1) =>
+  heldBack()
+    .filter((_, i) => i % shares === share)
+    .flatMap((one) => [
+      ...judged(one, program).map((answers) => ({ kind: kindOf(one), ...answers })),
+      ...(one.isSpoken ? concluded(one, program) : []),
+    ]);
+
 /** Percent of the remarks in which the program is right. */
-export function figuresOf(program) {
-  const dictations = heldBack();
-  const figuresFor = (some) => {
-    const remarks = some.flatMap((one) => judged(one, program));
+export function figuresOf(read) {
+  const figuresFor = (kind) => {
+    const remarks = read.filter((one) => one.kind === kind);
     const shareOf = (question) => {
       const answers = remarks.flatMap((one) => one[question] ?? []);
       return Number(((100 * answers.filter(Boolean).length) / answers.length).toFixed(2));
@@ -121,9 +138,24 @@ export function figuresOf(program) {
       normal: shareOf('normal'),
     };
   };
-  return {
-    reports: figuresFor(dictations.filter(({ isReport, isSpoken }) => isReport && !isSpoken)),
-    spoken: figuresFor(dictations.filter(({ isSpoken }) => isSpoken)),
-    dictations: figuresFor(dictations.filter(({ isReport }) => !isReport)),
-  };
+  return Object.fromEntries(KINDS.map((kind) => [kind, figuresFor(kind)]));
+}
+
+const wordsOf = (text) => clausesIn(text).map(({ word }) => word);
+
+/** The words of findings that stand nowhere in the report, and also not among what has no section. */
+export function lostWords(program) {
+  return heldBack().flatMap((dictation) => {
+    const { template, remarks } = dictation;
+    const known = new Set([
+      ...written(template, dictated(dictation), program).map(({ word }) => word),
+      ...template.sections.flatMap(({ t }) => wordsOf(t)),
+    ]);
+    // The ready text says what is normal and how the study was made, and the levels stand for «на этом уровне».
+    return remarks
+      .filter(({ titles, isNormal }) => !isNormal && !titles.some((title) => ['Методика', ...ANYWHERE].includes(title)))
+      .flatMap(({ breaths }) => aloud(breaths.join(' ').replace(/,(?!\d)/g, '\n')).split('\n'))
+      .filter((clause) => !program.saysNormal(clause))
+      .flatMap((clause) => wordsOf(program.asWritten(clause)).filter((word) => word.length > 5 && !known.has(word)));
+  });
 }

@@ -13,7 +13,7 @@ import {
 } from './material.mjs';
 import { findingsAmong, nounsOf, rolesIn } from './nouns.mjs';
 import { packed } from './packed.mjs';
-import { hashOf } from './random.mjs';
+import { eachOnce, hashOf } from './random.mjs';
 import { learnSections } from './sections.mjs';
 
 /** «Печень и» by itself is neither normal nor a finding. */
@@ -146,30 +146,27 @@ function remarksOf({ remarks }) {
   });
 }
 
-/** All that is learned from, as each part needs it. */
-function materialOf(examples, dictations) {
+/** All that is said one after the other. The dictations take much room, and are needed no more then. */
+const itemsSaid = (examples, dictations) =>
+  eachOnce([...dictations.splice(0), ...inTurn(examples)], said).filter(({ words }) => words.length);
+
+/** Each by itself. */
+const allRemarks = (examples, dictations) => [
+  ...examples,
   // What is said in passing leaves out what would tell whether it is normal.
-  const remarks = dictations.filter(({ isSpoken }) => !isSpoken).flatMap(remarksOf);
-  const singles = examples.map(({ title, text }) => ({ words: wordsOf(text), titles: [title] }));
-  return {
-    examples,
-    dictations,
-    // Not all parts need them, and they take much room.
-    itemsSaid: () => [...dictations, ...inTurn(examples)].map(said).filter(({ words }) => words.length),
-    all: [...examples, ...remarks],
-    judged: [...examples, ...remarks].filter(({ text, isNormal }) => isNormal !== undefined && saysSomething(text)),
-    sectionsFrom: (some) => learnSections([...singles, ...some.flatMap(({ parts }) => parts)], templates),
-  };
-}
+  ...dictations.filter(({ isSpoken }) => !isSpoken).flatMap(remarksOf),
+];
+const judgedAmong = (remarks) => remarks.filter(({ text, isNormal }) => isNormal !== undefined && saysSomething(text));
 
 /** Which words remarks speak of, and how. */
-function wordLists({ all, judged }) {
+function wordLists(examples, dictations) {
+  const all = allRemarks(examples, dictations);
   const nouns = nounsOf(all.map(({ text }) => text));
   const { structures, absent } = rolesIn(all.filter(({ text }) => saysSomething(text)));
   return {
     nouns: nouns.join(' '),
     findings: findingsAmong(
-      judged.filter(({ isAgain }) => !isAgain),
+      judgedAmong(all).filter(({ isAgain }) => !isAgain),
       nouns,
     ).join(' '),
     structures: structures.join(' '),
@@ -180,47 +177,44 @@ function wordLists({ all, judged }) {
 /** Rarer traits tell of commas than of ends, and take longer to learn. */
 const COMMA_ROUNDS = 8;
 /** Where commas stand in the sentences of signed reports. */
-function commasFrom(material) {
+function commasFrom(_, dictations) {
   // Short colloquial speech has more of them: «киста, 27 мм, слева». It counts once, so that others keep theirs.
-  const sentences = [...new Set(material.dictations)].flatMap(({ remarks, isReport }) =>
-    isReport ? remarks.map(({ breaths }) => clausesIn(breaths.join(' '))) : [],
+  const reports = [...new Set(dictations.splice(0))].filter(({ isReport }) => isReport);
+  const sentences = reports.flatMap(({ remarks }) =>
+    remarks.map(({ breaths }) => {
+      const sentence = clausesIn(breaths.join(' '));
+      return {
+        words: sentence.map(({ word }) => word),
+        ends: sentence.map(({ isComma }, i) => Number(isComma || i === 0)),
+      };
+    }),
   );
-  return learnCuts(
-    sentences.map((sentence) => ({
-      words: sentence.map(({ word }) => word),
-      ends: sentence.map(({ isComma }, i) => Number(isComma || i === 0)),
-    })),
-    COMMA_ROUNDS,
-  );
+  return learnCuts(sentences, COMMA_ROUNDS);
 }
 
-/** None needs another, so that each may have a thread of its own. */
+/** None needs another, so that each may have a thread of its own. The longest stand first. */
 const PARTS = {
-  cuts: ({ itemsSaid }) => learnCuts(itemsSaid()),
-  sections: ({ itemsSaid, sectionsFrom }) => sectionsFrom(itemsSaid()),
-  normal: ({ judged }) => learnAnswer(judged.map(quality)),
-  advice: ({ dictations }) => learnAnswer(dictations.flatMap(concluded)),
+  cuts: (examples, dictations) => learnCuts(itemsSaid(examples, dictations)),
+  sections(examples, dictations) {
+    const singles = examples.map(({ title, text }) => ({ words: wordsOf(text), titles: [title] }));
+    return learnSections([...singles, ...itemsSaid(examples, dictations).flatMap(({ parts }) => parts)], templates);
+  },
   commas: commasFrom,
-  clauses: ({ itemsSaid }) =>
-    learnAnswer(
-      itemsSaid()
-        .filter(({ isReport }) => isReport)
-        .flatMap(betweenStatements),
-    ),
+  normal: (examples, dictations) => learnAnswer(judgedAmong(allRemarks(examples, dictations)).map(quality)),
+  advice: (_, dictations) => learnAnswer(dictations.flatMap(concluded)),
+  clauses(_, dictations) {
+    const reports = dictations.filter(({ isReport }) => isReport);
+    return learnAnswer(eachOnce(reports, (one) => betweenStatements(said(one))).flat());
+  },
   words: wordLists,
 };
 
-export const learnPart = (part, examples, dictations) => PARTS[part](materialOf(examples, dictations));
+export const learnPart = (part, examples, dictations) => PARTS[part](examples, dictations);
 
 /** What `src/report/placing/learned.json` holds. `learn` gives what `learnPart` learns. */
 export async function learned(learn) {
-  const learnt = {};
-  // More at once would need too much room.
-  async function inTurn(...parts) {
-    for (const part of parts) learnt[part] = await learn(part);
-  }
-  await Promise.all([inTurn('cuts'), inTurn('sections', 'normal', 'advice', 'clauses'), inTurn('commas', 'words')]);
-  const { cuts, sections, words, commas, ...answers } = learnt;
+  const learnt = await Promise.all(Object.keys(PARTS).map(async (part) => [part, await learn(part)]));
+  const { cuts, sections, words, commas, ...answers } = Object.fromEntries(learnt);
   return {
     ...packed(sections, cuts, { ...answers, commas: commas.gaps, clauseShapes: commas.shapes }),
     ...words,

@@ -5,7 +5,8 @@ import { READING, REPORT, reportCode } from './code.mjs';
 
 const read = (path) => readFileSync(`${REPORT}${path}`, 'utf8');
 
-const { asWritten, sentencesOf, plainOfTemplate, titleKey, ...features } = await reportCode(READING);
+const { sentencesOf, plainOfTemplate, titleKey, ...features } = await reportCode(READING);
+export const { asWritten } = features;
 export const { gapFeatures, groupsOf, LONGEST, PLACES, pairOf, placeOf, qualityFeatures, tokensOf } = features;
 export const { shapedWord, shapeOf } = features;
 export const { holdFeatures, REPORTING_VERB } = features;
@@ -68,7 +69,7 @@ export const ADVICE = 'Рекомендации';
  * title «=» marks what is normal; not all dictations tell that, then `isNormal` is undefined. Before a title «+» marks what makes
  * sense only right behind the remark before it, though that has another title.
  */
-function remarksIn(line) {
+function remarksIn(line, write) {
   const tellsNormal = line.includes('=]');
   // Nothing marks what a conclusion tells, and advice is neither.
   const isNormal = (titles) =>
@@ -81,7 +82,7 @@ function remarksIn(line) {
       named,
       breaths: said
         .split('/')
-        .map((breath) => asWritten(breath.trim()))
+        .map((breath) => write(breath.trim()))
         .filter(Boolean),
       afterBreath,
       isNormal: isNormal(titles),
@@ -107,19 +108,20 @@ function* linesIn(file) {
   }
 }
 
-const dictationsIn = (areHeldBack) =>
+const dictationsIn = (areHeldBack, write) =>
   MARKED.flatMap((file) =>
     Array.from(linesIn(file)).flatMap(({ line, template, isHeldBack }) => {
       if (isHeldBack !== areHeldBack) return [];
       const lines = template.isMirrored ? [line, mirrored(line)] : [line];
       const isReport = file.startsWith('reports/');
       const isSpoken = file.includes('spoken');
-      const read = lines.map((one) => ({ template, remarks: remarksIn(one), isReport, isSpoken }));
+      const read = lines.map((one) => ({ template, remarks: remarksIn(one, write), isReport, isSpoken }));
       const times = isSpoken && !areHeldBack ? SPOKEN : 1;
       return Array.from({ length: times }, () => read).flat();
     }),
   );
 
-export const dictations = () => dictationsIn(false);
+/** `write` gives each breath as reports have it. */
+export const dictations = (write = asWritten) => dictationsIn(false, write);
 /** Nothing is learned from these. */
-export const heldBack = () => dictationsIn(true);
+export const heldBack = () => dictationsIn(true, asWritten);

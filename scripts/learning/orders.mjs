@@ -11,21 +11,24 @@ const HERE = fileURLToPath(new URL('orders/', import.meta.url));
 const REPORTS = fileURLToPath(new URL('reports/', import.meta.url));
 const CODE = `
   export * from './editor/orderTraits.ts';
-  export { PLACES, placeOf } from './placing/features.ts';
+  export { PLACES } from './placing/features.ts';
   export { lazily } from '../base/lazily.ts';
 `;
-const { ASKED, lazily, orderTraits, PARTS, PLACES, pairOf, placeFor, placeOf, placeOfTrait, ...traits } =
+const { ASKED, keepUsual, lazily, orderTraits, PARTS, PLACES, pairOf, placeFor, placeOfTrait, usualIn, ...traits } =
   await reportCode(CODE);
-const { spokenWords, TRAIT_PLACES, turnTraits, wordTraits } = traits;
+const { asksForSomething, restTraits, spokenWords, TRAIT_PLACES, turnTraits, wordTraits } = traits;
 
-/** Reports in spoken words, in which nothing is said to the program. */
+/** Reports in spoken words, in which nothing is said to the program. All of them would outweigh the dictations with orders. */
+const ONE_REPORT_IN = 2;
 const spokenReports = () =>
   readdirSync(REPORTS)
     .filter((name) => name.startsWith('spoken'))
     .sort()
     .map((name) =>
       readFileSync(REPORTS + name, 'utf8')
-        .replace(/^#.*$/gm, '')
+        .split('\n')
+        .filter((line, i) => /^[^#]/.test(line) && Math.floor(i / 2) % ONE_REPORT_IN === 0)
+        .join('\n')
         .replace(/\[[^\]]*\]/g, '')
         .replace(/\s+\/\s+/g, '\n'),
     );
@@ -78,13 +81,10 @@ const usualWords = lazily(() => {
     }
   }
   const usual = new Int8Array(PLACES);
-  for (const [words, often] of times) {
-    const place = placeOf(words);
-    usual[place] = Math.max(usual[place], LEVELS.filter((least) => often >= least).length);
-  }
+  for (const [words, often] of times) keepUsual(usual, words, LEVELS.filter((least) => often >= least).length);
   return usual;
 });
-const usual = (words) => usualWords()[placeOf(words)];
+const usual = (words) => usualIn(usualWords(), words);
 
 const placesOf = (question, traits) => [...new Set(traits.map((trait) => placeOfTrait(question + trait)))];
 
@@ -131,6 +131,38 @@ export function figuresOf(ordersIn) {
   };
 }
 
+/** Words of the report beside an order, and such as an order may leave behind though they belong to it. */
+function* rests({ line, said, words, orders }) {
+  const parts = [];
+  for (const [at, { isOrder, begins }] of words.entries()) {
+    if (!at || begins || isOrder !== words[at - 1].isOrder) parts.push({ isOrder, from: at });
+    parts.at(-1).to = at + 1;
+  }
+  const orderAt = (i) => (parts[i]?.isOrder ? said.slice(parts[i].from, parts[i].to) : []);
+  const rest = (from, to, before, next, isYes) => ({
+    text: `${line} ${from} ${to}`,
+    isYes,
+    places: placesOf('', restTraits(before, said.slice(from, to), next, usual)),
+  });
+  const looksReported = (from, to) =>
+    usual(said[from]) > 0 &&
+    words.slice(from, to).every(({ word, isNamed }) => !isNamed && !asksForSomething(word, usual));
+  const left = orders.filter((order) => order.length);
+  for (const [i, { isOrder, from, to }] of parts.entries()) {
+    const [before, next] = [orderAt(i - 1), orderAt(i + 1)];
+    if (!isOrder) {
+      if (orders.length) yield rest(from, to, before, next, false);
+      continue;
+    }
+    // What is to be added stands behind the order, and belongs to the report.
+    if (left.shift().asked === 'put') continue;
+    for (let at = from + 1; at < to; at++) {
+      if (looksReported(at, to)) yield rest(at, to, said.slice(from, at), next, true);
+      if (looksReported(from, at)) yield rest(from, at, before, said.slice(at, to), true);
+    }
+  }
+}
+
 const STEP = 1 / 24;
 const MOST = 127;
 
@@ -156,7 +188,7 @@ export async function orders() {
   const known = knownPlaces(rows.flatMap(({ shown, turns }) => [...shown, ...turns]));
   for (const row of rows) Object.assign(row, { shown: row.shown.map(known), turns: row.turns.map(known) });
   const weights = learnRows(rows, { parts: PARTS, places: TRAIT_PLACES, placeFor });
-  const asked = learnedFrom.flatMap((one) => [...cases(one)]);
+  const asked = learnedFrom.flatMap((one) => [...cases(one), ...rests(one)]);
   const knownAsked = knownPlaces(asked.map(({ places }) => places));
   const answers = learnAnswer(
     asked.map((one) => ({ ...one, places: knownAsked(one.places) })),

@@ -3,7 +3,10 @@
 export function random(seed = 1) {
   let state = (seed % 2147483646) + 1;
   const next = () => {
-    state = (state * 16807) % 2147483647;
+    // 16807 times the last one, modulo 2^31 - 1, by steps that fit into 32 bits.
+    const high = (state / 127773) | 0;
+    state = 16807 * (state - high * 127773) - 2836 * high;
+    if (state <= 0) state += 2147483647;
     return state / 2147483647;
   };
   next();
@@ -17,6 +20,33 @@ export function hashOf(text) {
   hash = Math.imul(hash ^ (hash >>> 16), 0x85ebca6b);
   hash = Math.imul(hash ^ (hash >>> 13), 0xc2b2ae35);
   return (hash ^ (hash >>> 16)) >>> 0;
+}
+
+/** The places that aren't hidden this time, by `draw`. */
+export function shownOf(places, dropout, draw) {
+  const shown = new Int32Array(places.length);
+  let count = 0;
+  for (let i = 0; i < places.length; i++) if (draw() >= dropout) shown[count++] = places[i];
+  return shown.subarray(0, count);
+}
+
+/** What `work` makes of each, worked on once if it counts several times. Takes them out of `all`: they need much room. */
+export function eachOnce(all, work) {
+  const known = new Map();
+  return all.splice(0).map((one) => {
+    if (!known.has(one)) known.set(one, work(one));
+    return known.get(one);
+  });
+}
+
+/** The logarithm of the sum of the first so many numbers, whose logarithms these are. */
+export function sumOfLogs(logs, count) {
+  let most = -Infinity;
+  for (let i = 0; i < count; i++) most = Math.max(most, logs[i]);
+  if (most === -Infinity) return most;
+  let sum = 0;
+  for (let i = 0; i < count; i++) sum += Math.exp(logs[i] - most);
+  return most + Math.log(sum);
 }
 
 const RATE = 0.3;

@@ -1,5 +1,5 @@
 // Learns which words of a breath are said to the program: a linear-chain conditional random field.
-import { adaGrad, averaged, hashOf, random } from './random.mjs';
+import { adaGrad, averaged, hashOf, random, shownOf, sumOfLogs } from './random.mjs';
 
 const ROUNDS = 6;
 const AVERAGED = 3;
@@ -19,10 +19,11 @@ export function learnRows(rows, { parts, places, placeFor }) {
   const longest = Math.max(...rows.map(({ shown }) => shown.length));
   const scores = new Float64Array(longest * parts * parts);
   const [before, behind] = [0, 1].map(() => new Float64Array((longest + 1) * parts));
+  const logs = new Float64Array(parts);
 
   function learn({ shown, turns, is }, draw) {
     const { length } = shown;
-    const [seen, lead] = [shown, turns].map((all) => all.map((one) => one.filter(() => draw() >= DROPOUT)));
+    const [seen, lead] = [shown, turns].map((all) => all.map((one) => shownOf(one, DROPOUT, draw)));
     scores.fill(0);
     for (let at = 0; at < length; at++)
       for (let part = 1; part < parts; part++) {
@@ -35,30 +36,23 @@ export function learnRows(rows, { parts, places, placeFor }) {
         }
       }
     // The forward-backward algorithm, by sums of the logarithms.
-    const sumOf = (count, logOf) => {
-      let most = -Infinity;
-      for (let i = 0; i < count; i++) most = Math.max(most, logOf(i));
-      let sum = 0;
-      for (let i = 0; i < count; i++) sum += Math.exp(logOf(i) - most);
-      return most + Math.log(sum);
-    };
     for (let part = 0; part < parts; part++) {
       before[part] = scores[part];
       behind[(length - 1) * parts + part] = 0;
     }
     for (let at = 1; at < length; at++)
-      for (let part = 0; part < parts; part++)
-        before[at * parts + part] = sumOf(
-          parts,
-          (last) => before[(at - 1) * parts + last] + scores[(at * parts + last) * parts + part],
-        );
+      for (let part = 0; part < parts; part++) {
+        for (let last = 0; last < parts; last++)
+          logs[last] = before[(at - 1) * parts + last] + scores[(at * parts + last) * parts + part];
+        before[at * parts + part] = sumOfLogs(logs, parts);
+      }
     for (let at = length - 2; at >= 0; at--)
-      for (let last = 0; last < parts; last++)
-        behind[at * parts + last] = sumOf(
-          parts,
-          (part) => behind[(at + 1) * parts + part] + scores[((at + 1) * parts + last) * parts + part],
-        );
-    const all = sumOf(parts, (part) => before[(length - 1) * parts + part]);
+      for (let last = 0; last < parts; last++) {
+        for (let part = 0; part < parts; part++)
+          logs[part] = behind[(at + 1) * parts + part] + scores[((at + 1) * parts + last) * parts + part];
+        behind[at * parts + last] = sumOfLogs(logs, parts);
+      }
+    const all = sumOfLogs(before.subarray((length - 1) * parts), parts);
     for (let at = 0; at < length; at++)
       for (let part = 1; part < parts; part++) {
         let own = 0;

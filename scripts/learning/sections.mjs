@@ -1,7 +1,7 @@
 // Learns in which section a remark belongs, by multinomial logistic regression: what its words tell of each title, and what tells that it
 // goes on about the section of the one before.
 import { ADVICE, groupsOf, holdFeatures, PLACES, pairOf, placeOf } from './material.mjs';
-import { adaGrad, averaged, hashOf, random } from './random.mjs';
+import { adaGrad, averaged, eachOnce, hashOf, random } from './random.mjs';
 
 const ROUNDS = 6;
 /** What it knows after the last rounds is averaged. */
@@ -55,9 +55,9 @@ export function learnSections(remarks, templates) {
     templates.map(({ id, titles: own }) => [id, [...new Set([...own, ...ALWAYS])].map((title) => titleId.get(title))]),
   );
   const holding = titles.map((_, title) => [...places].flatMap(([id, known]) => (known.includes(title) ? [id] : [])));
-  const items = remarks
-    .filter(({ words }) => words.length)
-    .map(({ words, titles: suited, isBeside, template, before }) => ({
+  const items = eachOnce(
+    remarks.splice(0).filter(({ words }) => words.length),
+    ({ words, titles: suited, isBeside, template, before }) => ({
       isBeside,
       traits: traitsOf(words, traitId),
       starts: before ? holdFeatures(before.words, before.titles[0], words).map(placeOf) : [],
@@ -65,7 +65,8 @@ export function learnSections(remarks, templates) {
       before: before?.titles.map((title) => titleId.get(title)) ?? [],
       template: template?.id,
       key: hashOf(`${template?.id} ${before?.words.join(' ')} ${words.join(' ')} ${suited}`),
-    }));
+    }),
+  );
 
   const size = titles.length;
   const model = {

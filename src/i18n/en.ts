@@ -478,6 +478,7 @@ export const en = dictionary([
   ["В список попали не все исследования. Закрыть окно?", "Not all studies got into the list. Close the window?"],
   ["В тексте есть числа, которых вы не называли: {0}.", "The text has numbers you did not say: {0}."],
   ["В тексте нет чисел, которые вы называли: {0}.", "Numbers you said are missing from the text: {0}."],
+  ["В тексте не хватает размера. Впишите его или нажмите ещё раз, чтобы оставить место:", "A size is missing in the text. Write it, or press again to leave the place:"],
   ["В тексте осталась поправка.", "A correction is left in the text."],
   ["В тексте осталась поправка. Исправьте её или нажмите ещё раз, чтобы оставить:", "A correction is left in the text. Mend it, or press again to keep it:"],
   ["В тексте остались незаполненные места: {0}, невыбранные варианты: {1}.", "Gaps left in the text: {0}, open choices: {1}."],

@@ -174,7 +174,7 @@ test('a phrase that the history takes out leaves the other findings as they were
   const text = () => viewer.run(({ Report }) => Report.text());
   expect(await text()).toContain('25 мм');
   await page.click('#report-history-button');
-  await page.click('#report-history li:nth-child(4) button');
+  await page.click('#report-history li:nth-child(3) button');
   expect(await text()).toMatch(/Печень: В печени киста 6 мм\.\nПочки: А в левой камень 5 мм\.$/);
   expect(await page.$$('#report-history li')).toHaveLength(2);
 });
@@ -233,6 +233,15 @@ test('where one section describes everything, «дальше» stays there, and 
   );
 });
 
+test('where no ready text says that all else is normal, the doctor’s words do, also as an order', async () => {
+  const viewer = await openReport(['Описание', 'Заключение']);
+  await switchToDetailed(viewer);
+  const said = ['в почке киста 9 мм', 'живот в остальном без особенностей', 'остальные органы оставь как в шаблоне'];
+  expect(await sayTo(viewer, ...said)).toBe(
+    'В почке киста 9 мм.\nЖивот в остальном без особенностей.\nОстальные органы без особенностей.',
+  );
+});
+
 test('by sections, the spleen’s index follows its sizes, and goes with the phrase that asked for it', async () => {
   const viewer = await openReport();
   await switchToDetailed(viewer);
@@ -288,4 +297,21 @@ test('in each window an order changes, adds to and takes back what was said, and
   expect(await viewer.run(({ Report }) => Report.text())).toBe(
     'Печень: Киста 9 мм.\nКонтуры ровные.\nЗаключение\nКиста печени.\nКамень почки.',
   );
+});
+
+test('the history follows what an order changes and takes out, and goes back with it', async () => {
+  const viewer = await openReport();
+  await switchToDetailed(viewer);
+  const historyAfter = async (...said: string[]) => {
+    await sayTo(viewer, ...said);
+    await viewer.page.click('#report-history-button');
+    const told = await viewer.page.$$eval('#report-history li', (all) => all.map((one) => one.textContent));
+    await viewer.page.click('#report-history header button');
+    return told.map((one) => /«([^»]+)»/.exec(one)?.[1]);
+  };
+  const [cyst, stone] = ['в печени киста 12 мм', 'в почке камень 5 мм'];
+  expect(await historyAfter(cyst, stone)).toEqual([stone, cyst]);
+  expect(await historyAfter('замени 12 на 15')).toEqual([stone, 'в печени киста 15 мм']);
+  expect(await historyAfter('отмена')).toEqual([stone, cyst]);
+  expect(await historyAfter('вычеркни про камень в почке')).toEqual([cyst]);
 });

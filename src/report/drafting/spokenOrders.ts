@@ -3,7 +3,7 @@
 import { WORD_END, wholeWord } from '../../base/wordEdges.ts';
 import { withCorrectionsJoined } from '../language/corrections.ts';
 import { wordStart } from '../language/forms.ts';
-import { tellsVolume, withVolumes } from './volume.ts';
+import { withAnswers } from './calculated.ts';
 
 const INDEX_NAME = '(?:селез[её]ночн(?:ый|ого)\\s+индекса?|индекса?\\s+селез[её]нки)';
 /** Behind the spleen's sizes nobody says whose it is. */
@@ -54,7 +54,7 @@ export interface Speech {
 
 export function draftSpeech(dictation: string): Speech {
   let calculate = false;
-  const said = tellsVolume(dictation) ? withVolumes(dictation) : dictation;
+  const said = withAnswers(dictation, true);
   const text = said
     .replace(INDEX_ORDER, (order, before, between, after, at: number) => {
       if (NARRATIVE.test(said.slice(0, at).trimEnd())) return order;

@@ -1,11 +1,13 @@
 /** Orders that change what was dictated before. They do the same in the free dictation as by sections. */
-import { conclusionRange } from '../drafting/conclusion/dictated.ts';
+import { asOneStep, change } from '../document/changes.ts';
+import { alsoConcluded, conclusionRange } from '../drafting/conclusion/dictated.ts';
 import { tell } from '../elements/elements.ts';
 import { changeLines, turnTo } from './dictatedSections.ts';
 import { edited } from './edited.ts';
 import { addPhrase, changeRaw } from './freeDictation.ts';
 import { withBehind, withoutNamed } from './named.ts';
-import { isFree, shownReport } from './state.ts';
+import { norm } from './phrases.ts';
+import { isFree, panel, shownReport } from './state.ts';
 
 /** False, too, where nothing was dictated. */
 const changeDictated = (change: (told: string) => string | undefined): boolean =>
@@ -13,9 +15,35 @@ const changeDictated = (change: (told: string) => string | undefined): boolean =
 
 /** False when it isn't plain what is meant. */
 export function edit(order: string): boolean {
-  const isDone = changeDictated((told) => edited(told, order));
+  const isDone = asOneStep(() => {
+    let [before, after] = ['', ''];
+    const isChanged = changeDictated((told) => {
+      const changed = edited(told, order);
+      [before, after] = [told, changed ?? ''];
+      return changed;
+    });
+    if (isChanged) changeHistory(before.split('\n'), after.split('\n'));
+    return isChanged;
+  });
   if (isDone) tell('Исправлено:', order);
   return isDone;
+}
+
+/** The history takes out what was said by its words. */
+function changeHistory(told: readonly string[], changed: readonly string[]): void {
+  const from = told.findIndex((line, i) => line !== changed[i]);
+  if (from < 0) return;
+  let behind = 0;
+  while (behind < Math.min(told.length, changed.length) - from && told.at(-1 - behind) === changed.at(-1 - behind))
+    behind++;
+  const now = changed.slice(from, changed.length - behind);
+  change(panel.shown!, ({ log }) => {
+    for (const [i, line] of told.slice(from, told.length - behind).entries()) {
+      const at = log.findLastIndex(({ text }) => norm(text) === norm(line));
+      const text = now[i];
+      if (at >= 0) log.splice(at, 1, ...(text === undefined ? [] : [{ ...log[at]!, text }]));
+    }
+  });
 }
 
 /** False where nothing that was dictated tells of it. */
@@ -55,6 +83,9 @@ export function conclude(): void {
   else turnTo(at, sections[at]!.t);
 }
 
+/** Before there is a conclusion, the doctor goes on describing behind what he adds to it. */
+export const isConcluding = (): boolean => conclusionRange(dictated(), shownReport()!.sections, true) !== null;
+
 /** Takes what was said last to a section; a conclusion says it once more. */
 export function moveLast(title: string): boolean {
   const isConclusion = shownReport()!.sections.some(({ t, k }) => t === title && k === 'concl');
@@ -62,7 +93,6 @@ export function moveLast(title: string): boolean {
     const lines = told.split('\n');
     const last = lines.at(-1)!;
     if (!isConclusion) return lines.toSpliced(-1, 0, `${title}:`).join('\n');
-    const concluded = withConclusionLast(told);
-    return `${concluded ?? `${told}\n${title}:`}\n${last}`;
+    return isConcluding() ? `${withConclusionLast(told)}\n${last}` : `${told}\n${alsoConcluded(last)}`;
   });
 }

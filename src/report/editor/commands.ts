@@ -4,7 +4,7 @@
  * it, so that an order is obeyed or not understood, and never written.
  */
 import type { Autotext, SectionHeading } from '../../base/records/report.ts';
-import { tellsVolume, VOLUME_ORDER } from '../drafting/volume.ts';
+import { calculation } from '../drafting/calculated.ts';
 import { correctedWords, onlyTakesBack, takesBack } from '../language/corrections.ts';
 import { capitalised } from '../language/finishSentence.ts';
 import { dWords } from '../language/forms.ts';
@@ -13,13 +13,13 @@ import { asWritten } from '../language/spelling.ts';
 import { isFinding, isNoun, isStructure } from '../placing/learned.ts';
 import { saysNormal } from '../placing/normal.ts';
 import { namesOrgan } from '../placing/organNames.ts';
-import { isAdjective, isPreposition } from '../placing/wordForms.ts';
+import { isAdjective, isPredicate, isPreposition } from '../placing/wordForms.ts';
 import { type AssistantOrder, assistantOrder } from './assistantOrders.ts';
 import { isToldIn } from './named.ts';
 import { nominative } from './nominative.ts';
-import { isOrdering, ordersIn, type SpokenOrder } from './orders.ts';
+import { ADDING, ADDS, isOrdering, ordersIn, type SpokenOrder } from './orders.ts';
 import { autoNamed, cleanPhrase, fixWords, norm, sectionCalled, sectionNamed, stretchOf } from './phrases.ts';
-import { isName, longestName, withWhole } from './wholeOrders.ts';
+import { isName, longestName, WHERE, withWhole } from './wholeOrders.ts';
 
 export type VoiceCommand =
   | Exclude<SpokenOrder['asks'], 'turn' | 'put' | 'count' | 'auto' | 'talk'>
@@ -58,13 +58,25 @@ const isOfPatient = (word: string): boolean => isOfReport(word) || isAdjective(w
 const saysSomething = (text: string): boolean => /\d/.test(text) || dWords(text).some(isOfPatient);
 const lastOf = (text: string, end: RegExp): string => text.split(end).at(-1)!;
 
+/** «Её объём», «мне» */
+const isOf = (word: string): boolean => /^(?:его|ее|их|мне|нам|сам[аи]?|теперь|точно)$/.test(word);
+
 const TO_LEVEL = /^((?:[а-яё]+ )*)((?:Th|[CLS])\d+-(?:Th|[CLS])\d+)$/;
+
+/** What else the conclusion and the advice are called. */
+const CONCLUSION = /^(в )?(?:вывод(?:ы|ах|у|ам)?|итогу?|резюме)(?=[\s:.,]|$)(?: так(?:ой|ов|ое|ие)(?= ))?/i;
+const ADVICE = /^рекомендаци[яю](?=[\s:.,]|$)/i;
 
 /** «К правой почке»: the preposition before the name. */
 const prepositionIn = ({ said, names }: SpokenOrder): string =>
   /[а-яё]+(?=\s*$)/i.exec(said.slice(0, said.indexOf(names)))?.[0] ?? '';
 
-const asSubject = (order: SpokenOrder): string => nominative(asWritten(order.names), prepositionIn(order));
+/** «Краниовертебральный переход допиши сама» */
+const withoutOrdering = (names: string): string =>
+  stretchOf(names, (word) => !isOrdering(word) && !isOf(word)) || names;
+
+const asSubject = (order: SpokenOrder): string =>
+  nominative(asWritten(withoutOrdering(order.names).replace(CONCLUSION, 'заключение')), prepositionIn(order));
 
 /** What turns to the section that an order names, or to something in it: what comes next is said of that. */
 function turnTo(order: SpokenOrder, { sections }: Around): string {
@@ -89,9 +101,12 @@ const isReported = (word: string): boolean => !BESIDE.test(word) && !isOrdering(
 const reportedIn = (order: string): string =>
   stretchOf(order.replace(/(?<= |^)к н[а-яё]+(?: же)?(?= |$)/i, ''), isReported);
 
-const INDEX_ORDER = 'посчитай индекс селезёнки';
-/** «Её объём», «мне» */
-const isOf = (word: string): boolean => /^(?:его|ее|их|мне|нам|сам[аи]?|теперь|точно)$/.test(word);
+/** What is to be added stands behind the order's verb, or else before it: «в самый конец допиши контроль», «камень впиши». */
+function addedIn(order: string): string {
+  const words = order.replace(WHERE, '').split(' ');
+  const verb = words.findIndex((word) => isOrdering(norm(word)) || /^(?:вн|зан|вын)[её]с/i.test(word));
+  return reportedIn(words.slice(verb + 1).join(' ')) || reportedIn(words.slice(0, Math.max(0, verb)).join(' '));
+}
 
 /** What an order takes back: what it names, «первую фразу», «предыдущее» behind another phrase; else the last phrase. */
 function phraseMeant({ said, names }: SpokenOrder, before: string, around: Around): string | undefined {
@@ -105,6 +120,10 @@ function phraseMeant({ said, names }: SpokenOrder, before: string, around: Aroun
     .filter((word) => word.length > 2 && !isOrdering(word) && last.some((one) => isFormOf(one, word)))
     .join(' ');
 }
+
+/** «Впиши, что дообследование не нужно», but neither «не пиши» nor «не надо» by itself */
+const asksPlainly = (order: string): boolean =>
+  dWords(order).some((word, i, words) => isOrdering(word) && words[i - 1] !== 'не');
 
 /** What an order does, and which of its words are told of the patient. */
 interface Obeyed {
@@ -128,11 +147,15 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
   const [denial = ''] = (rest && /(?<![а-яё])(?:нет(?![а-яё])|не$)/i.exec(said)) || [];
   switch (asks) {
     case 'put': {
+      // «Кисту в заключение не надо»
+      if (/(?:^| )не (?:надо|нужно|стоит|пиши|вноси|выноси|добавляй|включай)/i.test(said) && !asksPlainly(said))
+        return { heard: [] };
       const preposition = prepositionIn(order);
       // «Добавь, что в верхушке»
-      const isAdded = / что /.test(said.slice(0, said.indexOf(names))) || (!place && /(?:доп|доб|припи)/i.test(said));
-      const isPlace =
-        k !== undefined || (/^(?:во?|на)$/.test(preposition) && !isAdded) || /^(?:ко?|про|у)$/.test(preposition);
+      const isAdded = / что /.test(said.slice(0, said.indexOf(names))) || (!place && ADDS.test(said));
+      // «Про узел туда же добавь»
+      const isOfTold = /^(?:ко?|про|у|где)$/.test(preposition) && !/(?:^| )(?:туда|сюда)(?= |$)/i.test(said);
+      const isPlace = k !== undefined || (/^(?:во?|на)$/.test(preposition) && !isAdded) || isOfTold;
       const speaksOfTold =
         /(?:^| )(?:его|е[её]|их|эт[а-я]+|последн[а-я]+|предыдущ[а-я]+|фраз[а-я]+|стро[а-я]+|сказ[а-я]+)(?= |$)/i.test(
           said,
@@ -140,12 +163,18 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
       // «Запиши его в рекомендации»
       if (to && isAlone && speaksOfTold) return { heard: [{ said, command: 'move', to }] };
       // «И спленомегалию впиши в заключение»
-      const told = speaksOfTold ? '' : reportedIn(isPlace ? said.replace(`${preposition} ${names}`, '') : said);
+      const own = speaksOfTold ? '' : addedIn(isPlace ? said.replace(`${preposition} ${names}`, '') : said);
+      // «В самый конец допиши контроль» says where it is to stand.
+      const told = rest && !dWords(own).some((word) => isFinding(word) || isStructure(word)) ? '' : own;
+      // «Стеатоз поставь отдельной строкой»
+      if (isAlone && told && !names && isToldIn(lastOf(around.before.trim(), /\n/), told)) return { heard: [] };
+      // «Запиши перелом в заключение»
+      if (isConclusion && told && !rest) return { heard: [{ said, command: 'conclude', of: asAdded(told) }] };
       if (isConclusion) return { heard: [{ said, command: 'conclude' }], told };
       // «Добавь к очагу, что он с кальцинатом»
-      const isBehind = /^(?:ко?|про|у)$/.test(preposition) && (!place || isToldIn(around.before, names));
+      const isBehind = isOfTold && (!place || isToldIn(around.before, names));
       if (isBehind && k === undefined && (rest || told)) return { heard: [{ said, command: 'add', of: names }], told };
-      if (isPlace && place) return { heard: heading, told };
+      if (isPlace && place) return { heard: to ? heading : [{ words: 'абзац' }, ...heading], told };
       return (isPlace && names) || (names && !told)
         ? { heard: [{ said }], told }
         : { heard: before === around.before || !rest ? [{ words: 'абзац' }] : [], told };
@@ -173,29 +202,42 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
         return { heard: [{ said: names ? `слово ${names}` : said, command: 'edit' }] };
       return { heard: [{ said, command: 'undo', of: phraseMeant(order, before, around) }] };
     case 'count': {
-      const asked = dWords(reportedIn(said)).filter((word) => !isOf(word));
-      if (asked.every((word) => /^(?:индекс|селезен)/.test(word))) return { heard: [], told: INDEX_ORDER };
-      const canCount = asked.includes('объем') && tellsVolume(`${around.before}\n${before}`);
-      return { heard: [canCount ? { words: VOLUME_ORDER } : { said }] };
+      const asked = dWords(said).filter((word) => isReported(word) && !isOf(word));
+      if (asked.every((word) => /^(?:индекс|селезен)/.test(word)))
+        return { heard: [], told: 'посчитай индекс селезёнки' };
+      const words = calculation(reportedIn(said), `${around.before}\n${before}`);
+      return { heard: [words ? { words } : { said }] };
     }
     case 'size': {
       const isSize = /мер/i.test(said);
+      // «Вставь размер, выпота нет»
+      if (dWords(names).some((word) => word === 'нет' || isPredicate(word)))
+        return { heard: [{ said, command: 'size' }], told: names };
       // «Вставь холецистит» asks for a text that nobody has stored.
       if (!isSize && dWords(said).some(isFinding)) return { heard: [{ said }] };
-      const isOfOther = isSize && names && !isToldIn(`${around.before}\n${before}`, names);
-      return { heard: [{ said, command: 'size', ...(isOfOther && { of: reportedIn(said) }) }] };
+      const told = `${around.before}\n${before}`;
+      if (!isSize || !names || isToldIn(lastOf(told.trim(), /\n/), names))
+        return { heard: [{ said, command: 'size' }] };
+      // «Последний замер в выпот», but «размер выпота в кармане»
+      const isPlace = isToldIn(told, names) || /замер|измер|последн/i.test(said);
+      return { heard: [{ said, command: 'size', of: isPlace ? names : reportedIn(said) }] };
     }
     case 'norm': {
-      // Their ready text stands there already.
-      if (/остальн|прочи|друг/i.test(said) || (!names && before !== around.before))
+      // Their ready text stands there already, as does that of all «что я не назвала».
+      if (/остальн|прочи|друг/i.test(said) || (!names && (before !== around.before || / не /i.test(said))))
         return { heard: [{ said, command: 'keep' }] };
-      const named = sectionCalled(around.sections, asSubject(order))
-        ? [asSubject(order)]
-        : asSubject(order).split(' и ');
+      const named = partsNamed(asSubject(order), around.sections);
       return { heard: names ? named.map((name) => ({ words: `${name} норма` })) : [{ said, command: 'norm' }] };
     }
     case 'edit':
-      return { heard: [{ said, command: 'edit' }] };
+      // «Поменяй на 23, я перемерила»
+      return { heard: [{ said: said.replace(/(?<=\d(?:\s?[мс]м)?),? я [а-яё ]+$/i, ''), command: 'edit' }] };
+    case 'wait': {
+      const [, meant = ''] = /^нет,? (?:погод|подожд|постой)[а-яё]*,? (?:это )?(.+)$/i.exec(said) ?? [];
+      return dWords(meant).some(isOfPatient)
+        ? { heard: [], told: `нет ${meant}` }
+        : { heard: [{ said, command: asks }], told: names };
+    }
     case 'talk':
       return { heard: [], told: `${denial} ${names}` };
     // A new paragraph within a breath only ends the sentence before.
@@ -210,7 +252,7 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
 
 /** Whether a report reads right only with these words. What comes next may say what is meant. */
 const correctsWords = (asks: SpokenOrder['asks'], said: string): boolean =>
-  (/talk|stop/.test(asks) || (asks === 'edit' && !/ на /.test(said)) || /^нет не /i.test(said)) &&
+  (/talk|stop|wait/.test(asks) || (asks === 'edit' && !/ на /.test(said)) || /^нет не /i.test(said)) &&
   (onlyTakesBack(said) ||
     (takesBack(said) && (dWords(correctedWords(said)).some(isOfPatient) || /^\d/.test(correctedWords(said)))));
 
@@ -229,38 +271,56 @@ function withoutOnward(words: string, around: Around): string {
   return sectionOf(rest, here) === here && (told || saysNormal(rest)) ? words : `${told} ${rest}`.trim();
 }
 
-/** «Печень норма и селезёнка тоже норма» says two things. */
-function normsIn(words: string): string[] {
+/** «Хрящ и костный мозг», but not «почки и мочеточники» where one section describes both. */
+const partsNamed = (names: string, sections: readonly SectionHeading[]): string[] =>
+  sectionCalled(sections, names) ? [names] : names.split(' и ');
+
+/** «Печень норма и селезёнка тоже норма» says two things, and «хрящ и костный мозг норма» does. */
+function normsIn(words: string, sections: readonly SectionHeading[]): string[] {
   const norms = words.split(/(?<= норм[ау]) (?:[иа] )?/).map((one) => one.replace(/норму$/, 'норма'));
-  return norms.every((one) => /^[^\d]+ норма$/.test(one))
-    ? norms.map((one) => one.replace(/ (?:тоже|также)(?= норма$)/, ''))
-    : [words];
+  if (!norms.every((one) => /^[^\d]+ норма$/.test(one))) return [words];
+  return norms.flatMap((one) => {
+    const names = one.replace(/(?: (?:тоже|также))? норма$/, '');
+    const parts = partsNamed(names, sections);
+    // «Лобные и клиновидные пазухи» are of one noun.
+    const isOrgan = (part: string) =>
+      dWords(part).some((word) => isStructure(word) || namesOrgan(word)) && !isAdjective(dWords(part).at(-1)!);
+    return (parts.every(isOrgan) ? parts : [names]).map((part) => `${part} норма`);
+  });
 }
 
-function wordsOf(piece: string): { words: string }[] {
-  const words = cleanPhrase(piece.replace(/ +/g, ' ').replace(/^[\s,;]+|[\s,;]+$/g, ''), '');
+function wordsOf(piece: string, sections: readonly SectionHeading[]): { words: string }[] {
+  const words = cleanPhrase(piece.replace(/ +/g, ' ').replace(/^[\s,;]+|(?: (?:сюда|туда))?[\s,;]*$/g, ''), '').replace(
+    ADVICE,
+    'рекомендации',
+  );
   return dWords(words).every(isPreposition) && !/[\da-z]/i.test(words)
     ? []
-    : normsIn(words).map((one) => ({ words: one }));
+    : normsIn(words, sections).map((one) => ({ words: one }));
 }
 
 /** «Добавь в заключение протрузию и стеноз», «и консультацию в рекомендации» */
 const asAdded = (words: string): string =>
   words.replace(
-    /^( *)(?:и |а |ещё |плюс )*([^,]+?)(?= и |,|$)/,
-    (_, blank: string, first: string) => blank + nominative(first),
+    /^( *)(?:и |а |ещё |плюс |про )*([^,]+?)(?= и |,|$)/,
+    // «Где отёк, допиши и на затылочную»
+    (whole: string, blank: string, first: string) =>
+      isPreposition(norm(first).split(' ')[0]!) ? whole : blank + nominative(first),
   );
 
-/** «Добавь к очагу» takes the words behind it along. */
-function withAdded(parts: readonly Heard[]): Heard[] {
-  const at = parts.findIndex((part) => 'command' in part && part.command === 'add');
-  const [order, next] = parts.slice(at) as [Order, Heard?];
-  return at >= 0 && next && 'words' in next ? parts.toSpliced(at, 2, { ...order, said: next.words }) : [...parts];
-}
+const ADDS_TO_CONCLUSION = new RegExp(`(?:^| )(?:${ADDING}|впи|вн[её]с|зан[её]с|вын[её]с|тоже|также|ещё|это)`, 'i');
 
-/** What else the conclusion and the advice are called. */
-const CONCLUSION = /^(в )?(?:вывод(?:ы|ах)?|итог|резюме)(?=[\s:.,]|$)/i;
-const ADVICE = /^рекомендаци[яю](?=[\s:.,]|$)/i;
+/** «Добавь к очагу» and «допиши в заключение» take the words behind them along. */
+function withAdded(parts: readonly Heard[]): Heard[] {
+  const takesWords = (part: Heard) =>
+    'command' in part &&
+    (part.command === 'add' || (part.command === 'conclude' && ADDS_TO_CONCLUSION.test(part.said)));
+  const at = parts.findIndex(takesWords);
+  const [order, next] = parts.slice(at) as [Order, Heard?];
+  if (at < 0 || !next || !('words' in next)) return [...parts];
+  const isConclusion = order.command === 'conclude';
+  return parts.toSpliced(at, 2, isConclusion ? { ...order, of: next.words } : { ...order, said: next.words });
+}
 
 /** «Аорта», «L3-L4» and «следующий уровень L3-L4» by themselves turn there, but neither «на уровне L3-L4» nor «справа L3-L4». */
 function partNamed(words: string, sections: readonly SectionHeading[]): string | undefined {
@@ -276,7 +336,8 @@ export function heardIn(said: string, around: Around): Heard[] {
   const { before, autotexts, sections } = around;
   const phrase = fixWords(said.trim(), around.dictionary)
     .replace(CONCLUSION, '$1заключение')
-    .replace(ADVICE, 'рекомендации');
+    .replace(ADVICE, 'рекомендации')
+    .replace(/^(?:тьфу|блин),? (?=[а-яё\d])/i, 'ой ');
   const normal = norm(phrase);
   // «Сагиттальный», «селезёнка»: what comes next belongs to it.
   const last = dWords(lastOf(before, /\n/));
@@ -294,7 +355,7 @@ export function heardIn(said: string, around: Around): Heard[] {
 
   const parts: Heard[] = [];
   let [from, text, isAdded] = [0, '', false];
-  const report = () => wordsOf(isAdded ? asAdded(text) : text);
+  const report = () => wordsOf(isAdded ? asAdded(text) : text, sections);
   for (const found of ordersIn(phrase)) {
     if (found.start < from) continue;
     // «Ой», «стоп, нет, левая» correct what was said.
@@ -330,5 +391,5 @@ export function heardIn(said: string, around: Around): Heard[] {
   if (from) return withAdded([...parts, ...report()]);
   const words = withoutOnward(cleanPhrase(phrase, ''), around);
   const part = awaitsMore ? undefined : partNamed(words, sections);
-  return part ? [{ words: `${part}:` }] : normsIn(words).map((one) => ({ words: one }));
+  return part ? [{ words: `${part}:` }] : normsIn(words, sections).map((one) => ({ words: one }));
 }

@@ -1,138 +1,133 @@
-// no-i18n-file: spoken Russian
-/** Carries out «замени 13 на 15» and «исправь размер левой почки на 12 см» where that was said last. */
-import { low, WORD_START } from '../../base/wordEdges.ts';
-import { isFormOf } from '../language/nearWords.ts';
-import { numbersOf } from '../language/numbers.ts';
+/** Carries out «замени 13 на 15», «вернее в средней» and «размер кисты там 12»: the likeliest of all that may be meant. */
+import { memoizeByText } from '../../base/memoizeByText.ts';
+import { ONE_MORE, PLAIN_FIX, takesBack } from '../language/corrections.ts';
 import { asWritten } from '../language/spelling.ts';
-import { UNIT } from '../language/units.ts';
-import { withCorrectionsApplied } from '../placing/appliedCorrections.ts';
-import { isFinding } from '../placing/learned.ts';
-import { nominative } from './nominative.ts';
-import { usualness } from './orders.ts';
-import { stretchOf } from './phrases.ts';
+import { likeness, type Word, wordsIn } from '../placing/changedWords.ts';
+import { isFinding, isStructure } from '../placing/learned.ts';
+import { rankerOf } from '../placing/ranker.ts';
+import { type Change, changesBy, FAR, isMarked } from './askedChanges.ts';
+import type { Heard } from './commands.ts';
+import learned from './learned-changes.json';
+import { ADDS, isOrdering } from './orders.ts';
 
-interface Place {
-  start: number;
-  end: number;
+const cues = new Set(learned.cues);
+const score = rankerOf(learned);
+
+/** So sure it has to be where the doctor orders a change, where he takes something back, and of any other breath. */
+const SURE = { ordered: 0.7, takenBack: 0.7, other: 0.85 };
+
+/** So many words has a breath that changes something. */
+const LONGEST = 25;
+
+function withChange(text: string, words: readonly Word[], { from, to, newFrom, newTo, now, turn }: Change): string {
+  const { end } = words[turn - 1]!;
+  const over = end + /^\S*/.exec(text.slice(end))![0].length;
+  const [before, behind] = [text.slice(0, words[from]!.start), text.slice(words[to - 1]!.end, over)];
+  // Of a whole phrase nothing stays, nor its full stop.
+  if (!now.length)
+    return /(?:^|\n)$/.test(before)
+      ? (before + behind.replace(/^[\s.,;:!?]+/, '')).replace(/\n$/, '')
+      : before.trimEnd() + behind;
+  const isAsSaid = newTo > newFrom && now.every((word, i) => word === words[newFrom + i]!.text);
+  const said = isAsSaid ? text.slice(words[newFrom]!.start, words[newTo - 1]!.end) : '';
+  // «Третью» in the place of 2 is 3.
+  const isFigure = /\d/.test(text.slice(words[from]!.start, words[to - 1]!.end)) && /\d/.test(now.join());
+  return before + (said && (/\d/.test(said) || !isFigure) ? said : now.join(' ')) + behind;
 }
 
-interface Word extends Place {
-  text: string;
+/** The likeliest of all that a breath may change in what was told, and how sure that is. */
+const likeliest = memoizeByText((text): { text: string; sure: number } | undefined => {
+  const all = wordsIn(text);
+  const at = all.findIndex(({ start }) => start > text.lastIndexOf('\n'));
+  const words = all.slice(Math.max(0, at - FAR));
+  const turn = Math.min(at, FAR);
+  // Several ways lead to the same words.
+  const keyOf = ({ from, to, now, turn }: Change) => {
+    let [first, last] = [0, now.length];
+    while (first < last && from + first < to && now[first] === words[from + first]!.text) first++;
+    while (
+      last > first &&
+      to - now.length + last > from + first &&
+      now[last - 1] === words[to - now.length + last - 1]!.text
+    )
+      last--;
+    return `${turn} ${from + first} ${to - now.length + last} ${now.slice(first, last).join(' ')}`;
+  };
+  const results = new Map<string, { change: Change; most: number; odds: number }>();
+  let sum = 1;
+  const isShort = turn > 0 && words.length - turn <= LONGEST;
+  for (const change of isShort ? changesBy(words, turn, cues) : []) {
+    const odds = Math.exp(Math.min(50, score(change.traits())));
+    const left = keyOf(change);
+    const known = results.get(left);
+    const isBest = !known || odds > known.most;
+    results.set(left, {
+      change: isBest ? change : known.change,
+      most: isBest ? odds : known.most,
+      odds: odds + (known?.odds ?? 0),
+    });
+    sum += odds;
+  }
+  const [first, ...others] = results.values();
+  const best = first && others.reduce((best, one) => (one.odds > best.odds ? one : best), first);
+  return best && { text: withChange(text, words, best.change), sure: best.odds / sum };
+});
+
+/** What was told, with what an order changes; undefined where it isn't plain what is meant. */
+export function edited(told: string, said: string, least = SURE.ordered): string | undefined {
+  // A text that was pasted changes nothing.
+  const found = /\n/.test(said) ? undefined : likeliest(`${told}\n${asWritten(said)}`);
+  return found && found.sure > least ? found.text : undefined;
 }
 
-const wordsIn = (text: string): Word[] =>
-  Array.from(text.matchAll(/[а-яё]+|[a-z]*\d[\d.,]*(?<=\d)|[a-z]+/gi), ({ 0: word, index }) => ({
-    text: low(word),
-    start: index,
-    end: index + word.length,
-  }));
+const isToldOfPatient = ({ bare, kind }: Word): boolean =>
+  /number|level|side|ordinal/.test(kind) || ((isFinding(bare) || isStructure(bare)) && !cues.has(bare));
 
-const SIDE = /^[св]?(прав|лев)[а-я]+$/;
-const sideOf = (word: string) => SIDE.exec(word)?.[1];
-
-/** «Смещение» and «смещён», «левую» and «слева» */
-const isSame = (one: string, other: string): boolean =>
-  one === other ||
-  (sideOf(one) !== undefined && sideOf(one) === sideOf(other)) ||
-  (/[а-я]{3}/.test(one) && (isFormOf(one, other) || isFormOf(one.replace(/ни[ея]$/, 'н'), other)));
-
-/** Nobody writes «поменяй» or «пожалуйста» in a report. */
-const isOrdering = (word: string): boolean =>
-  word === 'пожалуйста' || (/(?:[иь]|[аяе]й)(?:те)?$/.test(word) && usualness(word) === 0);
-
-/** The last place where just these words were said, in whatever form. Of «грыжу 5 на 4» only the number changes. */
-function placeOf(words: readonly Word[], told: readonly Word[]): Place | undefined {
-  const from = told.findLastIndex((_, at) => words.every(({ text }, i) => isSame(text, told[at + i]?.text ?? '')));
-  const first = words.findIndex(({ text }) => /^\d/.test(text));
-  return words.length && from >= 0
-    ? { start: told[from + Math.max(0, first)]!.start, end: told[from + words.length - 1]!.end }
-    : undefined;
+/** Whether all that a breath tells of the patient stands in the changed text, or stood there before; «б» of «не а, а б» has to stand there now. */
+function keepsAll(told: string, said: string, changed: string): boolean {
+  const [before, now] = [told, changed].map(wordsIn) as [Word[], Word[]];
+  const meant = /(?<![а-яё])не [^,]+?,? а /i.exec(said);
+  const from = meant ? meant.index + meant[0].length : said.length;
+  return wordsIn(said)
+    .filter(isToldOfPatient)
+    .every((word) =>
+      [...now, ...(word.start < from ? before : [])].some((one) => /same|form|denied/.test(likeness(word, one))),
+    );
 }
 
-const NUMBER = '\\d+(?:[.,]\\d+)?';
-const VALUE = `${NUMBER}(?: на ${NUMBER})*(?:\\s?${UNIT})?`;
-const VALUES = new RegExp(WORD_START + VALUE, 'gi');
-const ONLY_VALUE = new RegExp(`^${VALUE}$`, 'i');
-const UNIT_BEHIND = new RegExp(`\\s?${UNIT}$`, 'i');
-const GOES_ON = new RegExp(`^(?: на \\d|\\s?${UNIT})`, 'i');
+const denials = (text: string): number => wordsIn(text).filter(({ text }) => /^не(?:т| )/.test(text)).length;
 
-/** Of the numbers of a size; «последний» and any other word count from the end. */
-const ORDINALS = [/^перв/, /^втор/, /^трет/];
-const COUNTED = /^(?:перв|втор|трет|последн)/;
-
-/** «46» in place of a number of «44 на 36 мм» */
-function numberMeant(value: string, by: string, ordinal: string | undefined): Place {
-  const numbers = Array.from(value.matchAll(new RegExp(NUMBER, 'g')), ({ 0: number, index }) => ({
-    start: index,
-    end: index + number.length,
-    far: Math.abs(numbersOf(number)[0]! - numbersOf(by)[0]!),
-  }));
-  if (ordinal) return numbers.at(ORDINALS.findIndex((one) => one.test(ordinal))) ?? numbers.at(-1)!;
-  return numbers.reduce((best, one) => (one.far < best.far ? one : best));
+/** The same for any breath: «вернее в средней», «длина там 12». What tells of another finding changes none. */
+export function amended(told: string, said: string): string | undefined {
+  if (!isMarked(said, cues) || ONE_MORE.test(said)) return undefined;
+  const isTakenBack = PLAIN_FIX.test(said) || takesBack(said);
+  const [before, words] = [told, said].map(wordsIn) as [Word[], Word[]];
+  const isNew = (word: Word) =>
+    !/prep|unit|not/.test(word.kind) &&
+    !cues.has(word.text) &&
+    !isOrdering(word.text) &&
+    !before.some((one) => /same|form/.test(likeness(word, one)));
+  const fresh = words.filter(isNew);
+  // «Ой, киста слева», «кисту 12 мм поставь», but not «выше там киста 10 мм», «ой, слева киста 8 мм» and «добавь камень 5 мм»
+  const isOfTold = isTakenBack
+    ? fresh.length < 2
+    : fresh.length === 1 &&
+      fresh[0]!.kind === 'number' &&
+      words.some(({ text }) => isOrdering(text)) &&
+      !ADDS.test(said);
+  if (!isOfTold && words.some(({ text }) => isFinding(text) && !cues.has(text))) return undefined;
+  const changed = edited(told, said, isTakenBack ? SURE.takenBack : SURE.other);
+  // «В левой там камней нет»
+  const isDenied = changed !== undefined && words.at(-1)?.text === 'нет' && denials(changed) <= denials(told);
+  return changed !== undefined && !isDenied && keepsAll(told, said, changed) ? changed : undefined;
 }
 
-/** The value of what is named: its words stand before the value, and no other finding between them. */
-function valueNamed(named: readonly Word[], told: string, by: string): Place | undefined {
-  const names = named.filter(({ text }) => !COUNTED.test(text) && !/^размер/.test(text));
-  const isAmong = (words: readonly Word[]) => (name: Word) => words.some(({ text }) => isSame(name.text, text));
-  let from = 0;
-  const values = Array.from(told.matchAll(VALUES), ({ 0: value, index }) => {
-    const line = told.lastIndexOf('\n', index) + 1;
-    const [far, near] = [told.slice(line, Math.max(from, line)), told.slice(Math.max(from, line), index)].map(wordsIn);
-    from = index + value.length;
-    const others = near!.filter((word) => isFinding(word.text) && !isAmong(names)(word));
-    const fits = names.filter(isAmong(near!)).length + names.filter(isAmong(far!)).length / 2 - others.length;
-    return { value, index, fits: names.length ? fits : 1 };
-  });
-  const most = Math.max(...values.map(({ fits }) => fits));
-  const best = values.findLast(({ fits }) => fits === most && fits > 0);
-  if (!best) return undefined;
-  const { value, index } = best;
-  const [unit, other] = [value, by].map((text) => UNIT_BEHIND.exec(text)?.[0].trim());
-  if (numbersOf(value).length <= numbersOf(by).length)
-    return { start: index, end: index + (other ? value : value.replace(UNIT_BEHIND, '')).length };
-  if (other && other !== unit) return undefined;
-  const { start, end } = numberMeant(value, by, named.find(({ text }) => COUNTED.test(text))?.text);
-  return { start: index + start, end: index + end };
-}
+/** Whether what is heard may as well change earlier words: it turns to nothing, and asks for nothing else. */
+const mayAmend = (part: Heard): boolean =>
+  'words' in part
+    ? !/(?::| норма)$/.test(part.words)
+    : /^(?:edit|size|add)$/.test(part.command ?? '') || (part.command === 'undo' && Boolean(part.of));
 
-/** In the form of the old words: «слева на справа» also changes «в левой». `behind`: what follows these. */
-function inPlaceOf(old: string, by: string, behind: string): string {
-  const [side, other] = [old, by].map((words) => sideOf(low(words.split(' ')[0]!)));
-  if (side && other) return old.replace(new RegExp(side, 'i'), other);
-  // «13 на 15 мм» where «13 на 11 мм» was said
-  if (/\d/.test(by)) return GOES_ON.test(behind) ? by.replace(UNIT_BEHIND, '') : by;
-  return nominative(old) === old ? nominative(by) : by;
-}
-
-const withNew = (text: string, { start, end }: Place, by: string): string =>
-  text.slice(0, start) + inPlaceOf(text.slice(start, end), by, text.slice(end)) + text.slice(end);
-
-/** «Исправь узел на 7 мм», «левый размер 46 поправь» */
-const TO_NEW = /^(.*?)(?:^| )на (.+)$/;
-const NOT_OLD = /^(?:.* )?не (.+?),? а (.+)$/;
-const TO_VALUE = new RegExp(`^([^\\d]*?) ?(${NUMBER}(?:\\s?${UNIT})?)$`, 'i');
-const OF_WORD = /(?<![а-яё])слов[оа] ([а-яё].*)$/i;
-const LAST_WORD = /последнее слово/i;
-
-/** Undefined where it isn't plain what is meant. */
-export function edited(told: string, order: string): string | undefined {
-  // «Поправь, пожалуйста, 13 на 15»
-  const said = stretchOf(asWritten(order), (word) => !isOrdering(word));
-  const [, what = '', by = ''] = NOT_OLD.exec(said) ?? TO_NEW.exec(said) ?? TO_VALUE.exec(said) ?? [];
-  const toldWords = wordsIn(told);
-  const isLast = LAST_WORD.test(said);
-  const out = by ? undefined : isLast ? toldWords.at(-1) : placeOf(wordsIn(OF_WORD.exec(said)?.[1] ?? ''), toldWords);
-  if (out) return told.slice(0, out.start).trimEnd() + told.slice(out.end);
-  const isTold = ({ text }: Word) => COUNTED.test(text) || toldWords.some((word) => isSame(text, word.text));
-  // «Замени 4 на 5» and «замени камень на полип» change nothing where there is neither.
-  if (wordsIn(what).some((word) => (/^\d/.test(word.text) || isFinding(word.text)) && !isTold(word))) return undefined;
-  const named = wordsIn(what).filter(isTold);
-  const literal = placeOf(named, toldWords);
-  if (by && literal && /\d/.test(what) === /\d/.test(by)) return withNew(told, literal, by);
-  const value = ONLY_VALUE.test(by) && valueNamed(named, told, by);
-  if (value) return withNew(told, value, by);
-  const anew = `нет, ${by || said}`;
-  const { text, fixed } = withCorrectionsApplied(`${told}\n${anew}`);
-  return fixed.length && !text.endsWith(anew) ? text : undefined;
-}
+/** Whether a breath changes what was told, rather than doing what was `heard` in it. */
+export const amends = (told: string, said: string, heard: readonly Heard[]): boolean =>
+  (takesBack(said) || heard.every(mayAmend)) && amended(told, said) !== undefined;

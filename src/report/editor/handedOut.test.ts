@@ -20,7 +20,7 @@ const TEMPLATE: ReportTemplate = {
 /** A report that an earlier version handed out with the liver's contours, with the vessels out, and without a cut. */
 function handedOutReport() {
   const report = newReport(TEMPLATE);
-  report.sections[0]!.said = 'Камень в общем протоке.';
+  report.sections[0]!.said = 'Камень общего протока.';
   const handedOut = handedOutOf(report, TEMPLATE, judgeTemplate(report, TEMPLATE));
   const [liver, ducts, vessels] = handedOut.sections.map(({ ready }) => ready);
   liver![Object.keys(liver!)[1]!] = [];

@@ -6,6 +6,7 @@ import { asOneStep, isTypedLast, send } from '../document/changes.ts';
 import { type Field, fieldsIn, setField } from '../document/fields.ts';
 import { contentOf } from '../document/schema.ts';
 import { writeOn } from '../document/view.ts';
+import { gapFor } from '../drafting/calculated.ts';
 import { isOpen, tell, ui } from '../elements/elements.ts';
 import { sizeIntoSections } from './dictatedSections.ts';
 import { addToPhrase } from './freeDictation.ts';
@@ -49,9 +50,6 @@ function takeFromReady(): void {
   setField(shown, field.at, withoutLast(field.value));
   shown.waiting = filled;
 }
-
-/** Stands for a size that the doctor asked for before he measured it. */
-export const gapFor = (unit: string): string => `___${unit}`;
 
 /** Where the first such size is missing in the dictated words. */
 function fillGap(measure: ReportMeasure): boolean {

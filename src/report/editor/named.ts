@@ -3,6 +3,7 @@
 import { isAdvice } from '../drafting/conclusion/advice.ts';
 import { onlyTakesBack } from '../language/corrections.ts';
 import { isFormOf } from '../language/nearWords.ts';
+import { sideOf } from '../placing/changedWords.ts';
 import { withCommas } from '../placing/commas.ts';
 import { isFinding, isNoun, isStructure } from '../placing/learned.ts';
 import { namesOrgan } from '../placing/organNames.ts';
@@ -30,7 +31,11 @@ function placed(text: string, parts: readonly string[], from = 0): Part[] {
   });
 }
 
-const isSame = (told: string, named: string): boolean => told === named || (named.length > 2 && isFormOf(told, named));
+/** «Выпот справа» is the one «в правом суставе». */
+const isSame = (told: string, named: string): boolean =>
+  told === named ||
+  (named.length > 2 && isFormOf(told, named)) ||
+  (sideOf(named) !== undefined && sideOf(told) === sideOf(named));
 
 /** So many of these words are told there. */
 const shared = (text: string, named: readonly string[]): number =>
@@ -45,7 +50,9 @@ function bestOf(parts: readonly Part[], named: readonly string[]): Part | undefi
 
 /** «Кисту из заключения» */
 const wordsNamed = (names: string): string[] =>
-  wordsOf(names.replace(/ (?:из|в) (?:заключени|рекомендаци)[а-яё]+/i, '')).filter((word) => !isPreposition(word));
+  wordsOf(
+    names.replace(/ (?:из|в) (?:заключени|рекомендаци)[а-яё]+|^(?:последн\S+ )?(?:раз|за)мер\S* (?=[а-яё])/i, ''),
+  ).filter((word) => !isPreposition(word));
 
 const firstOf = (text: string): string => wordsOf(text)[0] ?? '';
 const AND = /^и /;
@@ -53,7 +60,7 @@ const AND = /^и /;
 const BEGINS = /^(?:и|заключение|рекомендации)$/;
 
 /** Also «очаги» */
-const isFound = (word: string): boolean => ['', 'а', 'ь'].some((end) => isFinding(word.replace(/[ыи]$/, end)));
+export const isFound = (word: string): boolean => ['', 'а', 'ь'].some((end) => isFinding(word.replace(/[ыи]$/, end)));
 
 /** «6 мм», «с кальцинатами» and «контуры ровные» describe what was named before, and «в шестом киста» is something else. */
 function describes(clause: string): boolean {
@@ -119,14 +126,24 @@ export function withoutNamed(said: string, names: string): string | undefined {
   const keepsPlace = !at && next && !isPreposition(firstOf(next.text.replace(AND, '')));
   const start = isWhole ? remark.start : isQuality || keepsPlace || (!at && !next) ? from.start : clause.start;
   const end = (isWhole ? undefined : next?.start) ?? remark.end;
+  // «Мочевой пузырь» is nothing without «стенка 4 мм».
+  const left = told.slice(remark.start, start) + told.slice(end, remark.end);
+  if (left && !saysSomething(left)) return without(told, remark.start, remark.end);
   const found = wordsOf(told.slice(start, end)).filter(isFound);
   const isOfFinding = found.some((word) => named.some((one) => isSame(word, one)));
   // «Сотри кисту» takes no other finding along.
   return isOfFinding && found.length > 1 ? undefined : without(told, start, end);
 }
 
-/** What was said of it stands behind it. */
+/** What was said of it stands behind it, and behind what already describes it. */
 export function withBehind(told: string, names: string, words: string): string | undefined {
   const remark = bestOf(placed(told, piecesOf(told)), wordsNamed(names));
-  return remark && `${told.slice(0, remark.end)}\n${words}${told.slice(remark.end).replace(/^ /, '\n')}`;
+  if (!remark) return undefined;
+  const lines = placed(remark.text, remark.text.split('\n'), remark.start);
+  const named = lines.indexOf(bestOf(lines, wordsNamed(names))!);
+  const next = lines.findIndex(({ text }, i) => i > named && !describes(text));
+  const end = next < 0 ? remark.end : lines[next - 1]!.end;
+  // Another finding may have ended its sentence.
+  const [, before, mark] = /^(.*?)(\.?)$/s.exec(told.slice(0, end))!;
+  return `${before}\n${words}${mark}${told.slice(end).replace(/^ /, '\n')}`;
 }

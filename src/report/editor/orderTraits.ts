@@ -30,6 +30,28 @@ export const spokenWords = (text: string): SpokenWord[] =>
 /** How usual in reports a word or a pair of them is, from 0 to 3. */
 export type Usual = (words: string) => number;
 
+const USUAL_TABLES = [0, 1, 2, 3];
+const placeIn = (table: number, words: string): number => placeOf(words + '.'.repeat(table));
+
+/** Each byte has room for four tables. Words that share a place in one of them rarely do so in all. */
+export function usualIn(tables: Int8Array, words: string): number {
+  let level = 3;
+  for (const table of USUAL_TABLES) {
+    level = Math.min(level, (tables[placeIn(table, words)]! >> (2 * table)) & 3);
+    if (!level) break;
+  }
+  return level;
+}
+
+/** @public Only `npm run learn orders` writes them. */
+export function keepUsual(tables: Int8Array, words: string, level: number): void {
+  for (const table of USUAL_TABLES) {
+    const place = placeIn(table, words);
+    const known = (tables[place]! >> (2 * table)) & 3;
+    if (level > known) tables[place]! += (level - known) << (2 * table);
+  }
+}
+
 export const pairOf = (word: string, next: string): string => `${word.slice(0, 6)} ${next.slice(0, 6)}`;
 
 /** What nobody writes in reports is rather said to the program or to a colleague. */
@@ -122,6 +144,52 @@ export function orderTraits(order: readonly string[]): string[] {
       ...[1, 2].map((far) => `${far}${(order[i - far] ?? '^').slice(0, 4)} ${word.slice(0, 4)}`),
     ]),
   ];
+}
+
+/**
+ * What tells whether words between two orders, or between an order and the end of its breath, go on with what is said to
+ * somebody: «сотри кисту, это · жидкость в сумке», «скажи, что там · камень».
+ */
+export function restTraits(before: readonly string[], rest: readonly string[], next: readonly string[], usual: Usual) {
+  const [last, first] = [before.at(-1) ?? '^', rest[0]!];
+  const second = rest[1] ?? '$';
+  const ends = next.length > 0;
+  const length = Math.min(rest.length, 7);
+  const hasNumber = rest.includes('9');
+  const hasPredicate = rest.some(isPredicate);
+  const rarest = Math.min(...rest.map(usual));
+  const pairs = rest.slice(1).map((word, i) => usual(pairOf(rest[i]!, word)));
+  const kind = `${hasNumber}${hasPredicate}`;
+  return [
+    '',
+    `#${length}`,
+    `k${kind}`,
+    `k${kind}#${length}`,
+    `e${ends}`,
+    `e${ends}k${kind}`,
+    `r${rarest}`,
+    `p${Math.min(3, ...pairs)}#${length}`,
+    `p${before.length ? usual(pairOf(last, first)) : '-'}`,
+    `-1=${last}`,
+    `-1${last.slice(0, 4)}`,
+    `-1-${last.slice(-2)}`,
+    `-1=${last} ${formOf(first)}`,
+    `-1=${last} k${kind}`,
+    `-2=${before.at(-2) ?? '^'} ${last}`,
+    `0=${first}`,
+    `0${first.slice(0, 4)}`,
+    `0:${formOf(first)}`,
+    `0:${formOf(first)} ${formOf(second)}`,
+    `0=${first} ${second}`,
+    `0=${first} k${kind}`,
+    `0=${last} ${first}`,
+    `+=${next[0] ?? '$'}`,
+    ...before.map((word) => `<${word.slice(0, 5)}`),
+    ...before.map((word) => `<${word.slice(0, 5)}k${kind}`),
+    ...next.map((word) => `>${word.slice(0, 5)}`),
+    ...rest.map((word) => `=${word.slice(0, 5)}`),
+    ...rest.map((word) => `:${formOf(word)}${usual(word)}`),
+  ].map((trait) => `rest${trait}`);
 }
 
 /** A word belongs to the report, to an order, or to what the order names. */

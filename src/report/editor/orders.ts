@@ -1,10 +1,11 @@
 /** The orders in a breath: which of its words are said to the program, and what they ask for, as `npm run learn` has learned it. */
 import { lazily } from '../../base/lazily.ts';
 import { low } from '../../base/wordEdges.ts';
-import { placeOf } from '../placing/features.ts';
-import { bytesIn } from '../placing/learned.ts';
-import { isPreposition } from '../placing/wordForms.ts';
+import { bytesIn, isNoun } from '../placing/learned.ts';
+import { resemblesFinding } from '../placing/normal.ts';
+import { isAdjective, isPredicate, isPreposition } from '../placing/wordForms.ts';
 import learned from './learned-orders.json';
+import { isFound as isFoundInReports } from './named.ts';
 import {
   ASKED,
   type Asked,
@@ -13,16 +14,18 @@ import {
   PARTS,
   placeFor,
   placeOfTrait,
+  restTraits,
   type SpokenWord,
   spokenWords,
   turnTraits,
   type Usual,
+  usualIn,
   wordTraits,
 } from './orderTraits.ts';
 
 const [weights, answers] = [learned.weights, learned.answers].map((text) => lazily(() => bytesIn(text)));
 const usualWords = lazily(() => bytesIn(learned.usual));
-const usual: Usual = (words) => usualWords()[placeOf(words)]!;
+export const usual: Usual = (words) => usualIn(usualWords(), words);
 /** How usual a word is in reports, from 0 to 3. */
 export const usualness = (word: string): number => usual(low(word));
 
@@ -96,6 +99,36 @@ function orderIn(text: string, words: readonly OrderWord[]): SpokenOrder | undef
 /** Behind these a report goes on. */
 const AWAITS_MORE = /^(?:и|во?|на|под?|над|у|от|до|из|со?|без|для)$/;
 
+const isFound = (word: string): boolean =>
+  !isPreposition(word) &&
+  word.length > 3 &&
+  (isFoundInReports(word) || (isNoun(word.replace(/[ыи]$/, '')) && resemblesFinding(word)));
+
+const MOST_OF_PLACE = 4;
+const isOfPlace = (word: string): boolean =>
+  !isOrdering(word) &&
+  !/^(?:меня|тебя|н(?:его|ее|их|ас))$/.test(word) &&
+  ![isAdjective, isPredicate, isPreposition].some((is) => is(word));
+
+/** «В почке камень», but neither «у него кашель» nor «на экране грыжа», stands by itself, whatever was asked for before it. */
+function tellsOfPlace([first = '', ...others]: readonly string[]): boolean {
+  if (!/^(?:во?|на|под|над|у|около)$/.test(first)) return false;
+  const place = others.slice(0, Math.max(0, others.findIndex(isFound)));
+  // «Замени тромб на пристеночный тромб»
+  const isWhere = /(?:[аеияы]|[ое]й|[аеиоыя]м|[аиыя]х|9)$/.test(place[0] ?? '');
+  return isWhere && place.length < MOST_OF_PLACE && place.every(isOfPlace);
+}
+
+/** Which words of an order rather are a finding: «убери это · в мозжечке ишемия», «асцит справа · запомни это». */
+function reportedIn(words: readonly string[]): [from: number, to: number] {
+  const from = words.findIndex((_, at) => at > 1 && tellsOfPlace(words.slice(at)));
+  if (from > 0) return [from, words.length];
+  const verb = words.findLastIndex(isOrdering);
+  const object = words.slice(verb + 1).join(' ');
+  const hasObject = verb > 0 && (/^(?:это|про \S+|\S{3,}[ую]|размер.*)$/.test(object) || isFound(object));
+  return hasObject && (isFound(words[0]!) || tellsOfPlace(words)) ? [0, verb] : [0, 0];
+}
+
 export function ordersIn(text: string): SpokenOrder[] {
   const words = spokenWords(text);
   const said = words.map(({ word }) => word);
@@ -110,7 +143,57 @@ export function ordersIn(text: string): SpokenOrder[] {
     if (!isOrder[at - 1] || answer('begin', wordTraits(said, at, usual)) > 0) found.push([]);
     found.at(-1)!.push({ ...word, isName: parts[at] === 2 });
   }
-  return found.flatMap((own) => orderIn(text, own) ?? []);
+  return withRests(
+    text,
+    words,
+    found.flatMap((own) => {
+      const [from, to] = reportedIn(own.map(({ word }) => word));
+      return orderIn(text, own.toSpliced(from, to - from)) ?? [];
+    }),
+  );
+}
+
+/** How the verbs begin that add something. */
+export const ADDING = 'доп[иео]|доб[ао]|припи';
+/** What is added stands behind the order. */
+export const ADDS = new RegExp(`(?:^| )(?:${ADDING})[а-яё]*(?<!ть)(?= |$)`, 'i');
+
+/** So sure it has to be that words between the orders are none of the report. */
+const SURELY = 1;
+/** Who says more between two orders rather describes. */
+const MOST_WORDS = 6;
+
+/** «Сотри кисту, это · жидкость в сумке» and «скажи, что там · камень» go on with what looks like the report. */
+function withRests(text: string, words: readonly SpokenWord[], orders: readonly SpokenOrder[]): SpokenOrder[] {
+  const whole = orders.map((order) => ({ ...order }));
+  const wordsIn = (from: number, to: number) => words.filter(({ start }) => from <= start && start < to);
+  const plain = (some: readonly SpokenWord[]) => some.map(({ word }) => word);
+  for (let at = 0; at <= orders.length && orders.length; at++) {
+    const [before, next] = [orders[at - 1], orders[at]];
+    const between = wordsIn(before?.end ?? 0, next?.start ?? text.length);
+    const found = between.findIndex((_, i) => tellsOfPlace(plain(between.slice(i))));
+    const rest = found < 0 ? between : before ? between.slice(0, found) : [];
+    const around = [before, next].map((order) => (order ? plain(wordsIn(order.start, order.end)) : []));
+    const { asks, said, names } = (before ?? next)!;
+    const isFinding = before
+      ? names !== '' && !/ это$/i.test(said) && isFound(plain(rest)[0] ?? '')
+      : reportedIn([...plain(rest), ...around[1]!])[1] > 0;
+    // «8 мм · сотри, что очагов нет» tells a size.
+    const mayGoOn = /talk|edit/.test(asks) || (/undo|norm/.test(asks) && !plain(rest).includes('9'));
+    if (
+      !rest.length ||
+      rest.length > MOST_WORDS ||
+      !mayGoOn ||
+      isFinding ||
+      ADDS.test(said) ||
+      (asks === 'edit' && / что$/i.test(said))
+    )
+      continue;
+    if (answer('', restTraits(around[0]!, plain(rest), around[1]!, usual)) <= SURELY) continue;
+    if (before) whole[at - 1]!.end = rest.at(-1)!.end;
+    else whole[0]!.start = rest[0]!.start;
+  }
+  return whole.map((order) => ({ ...order, said: text.slice(order.start, order.end) }));
 }
 
 /** Whether a phrase asks for something, and says nothing else. */

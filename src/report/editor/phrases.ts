@@ -36,9 +36,13 @@ export function fixWords(text: string, dictionary: string): string {
   }, text);
 }
 
+/** «Надпочечники, надпочечники обычные», but not «жидкость в плевральной полости, полости сердца не расширены» */
+const TWICE = /^([а-яё]{5,}),? \1(?=[\s,.]|$)/i;
+
 /** Quotation marks that don't pair are the recogniser's. */
 export function cleanPhrase(phrase: string, dictionary: string): string {
-  const fixed = asWritten(writeMarks(fixWords(phrase.trim(), dictionary)));
+  const said = fixWords(phrase.trim(), dictionary).replace(TWICE, '$1');
+  const fixed = asWritten(writeMarks(said));
   return (fixed.split('«').length === fixed.split('»').length ? fixed : fixed.replace(/[«»]/g, '')).trim();
 }
 

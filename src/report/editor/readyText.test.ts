@@ -32,6 +32,19 @@ test.each([
 });
 
 test.each([
+  ['Внутренние слуховые проходы симметричные.', 'Обычной формы, без очаговых изменений.'],
+  ['Мостомозжечковые углы не изменены, ствол и мозжечок тоже.', ''],
+  ['Без особенностей.', ''],
+  ['В правом слуховом проходе образование 9 мм.', ''],
+])('beside «%s» stands what is ready on the other parts of the section: "%s"', (said, expected) => {
+  const template = (builtIn as ReportTemplate[]).find(({ id }) => id === 'головной-мозг-норма')!;
+  const report = newReport(template);
+  const at = report.sections.findIndex(({ t }) => t === 'Ствол и мозжечок');
+  report.sections[at]!.said = said;
+  expect(readyTextLeaving(judgeTemplate(report, template)[at]!)).toBe(expected);
+});
+
+test.each([
   ['брюшная-полость-норма', 'Селезёнка', 'Селезёнка и почки не изменены.', 'Почки'],
   ['суставы-коленный-сустав-артроз', 'Медиальный мениск', 'Мениски целы.', 'Латеральный мениск'],
   ['брюшная-полость-норма', 'Рекомендации', 'УЗИ почек через год.', 'Почки'],

@@ -8,13 +8,15 @@ import type { DraftSection, ReportSection, ReportTemplate } from '../../base/rec
 import { plan, type RoutingPlan } from '../drafting/local/plan.ts';
 import { sentencesOf } from '../language/forms.ts';
 import { segmentLevel } from '../language/segments.ts';
-import { isFinding } from '../placing/learned.ts';
+import { isFinding, isStructure } from '../placing/learned.ts';
 import { saysNormal } from '../placing/normal.ts';
+import { readerOf } from '../placing/reportReader.ts';
 import { wordsOf } from '../placing/words.ts';
 import { TITLES } from '../plainReport.ts';
 import { contradiction } from '../templates/contradiction.ts';
 import { UNTRUE } from '../templates/contradictionTraits.ts';
-import { deniesOfSegment, tellsOfSegment } from '../templates/segmentFindings.ts';
+import { clausesOf, concerns, foundIn, tellsNothing } from '../templates/foundIn.ts';
+import { toldOfSegment } from '../templates/segmentFindings.ts';
 import { exactText, isMeasured, isPicked, type Piece, piecesOf, piecesOfTemplate, tidyText } from './markup.ts';
 import { namesSameStudy, toldOfMethod } from './methodText.ts';
 import { COMPARISON, type OpenReport, PREAMBLE } from './openReport.ts';
@@ -80,18 +82,9 @@ interface Finding {
   text: string;
   /** Without what it says is not there. */
   found: string;
+  /** How probable it is that it speaks of each section. */
+  shares: readonly number[];
 }
-
-/** «Протрузия без сдавления корешков», «исключить перелом», «спинного мозга не достигает», «не сдавливая мешок» */
-const NOT_REACHED =
-  / без [^,.;]*|(?:для )?исключ[а-яё]+ [^,.;]*|(?:[а-яё]+ого )?[а-яё]+ не (?:каса|достига|доход)[а-яё]*|(?<![а-яё])не (?:каса|достига|контактир|сдавлива|деформир)[а-яё]*[^,.;]*/gi;
-const CLAUSE_END = /(?<=,)(?!\d)/;
-
-/** «Печень увеличена, селезёнка обычная» tells of the liver. */
-const foundIn = memoizeByText((text) => {
-  const clauses = text.replace(NOT_REACHED, '').split(CLAUSE_END);
-  return clauses.filter((clause) => clauses.length === 1 || !saysNormal(clause)).join('');
-});
 
 /** Of what stands before the description only a comparison tells what is found now: «грыжа L4-L5 уменьшилась». */
 const tellsOfNow = ({ t, text }: Finding): boolean =>
@@ -102,21 +95,27 @@ const REMOVED = /эктоми|удал|после/i;
 /** What is so now. */
 function foundNow(finding: Finding): Finding | [] {
   if (tellsOfNow(finding)) return finding;
-  const removed = finding.found.split(CLAUSE_END).filter((clause) => REMOVED.test(clause));
+  const removed = clausesOf(finding.found).filter((clause) => REMOVED.test(clause));
   return removed.length ? { ...finding, found: removed.join('') } : [];
 }
 
-/** So surely untrue the doctor had better look at it. */
-const DOUBTFUL = 1;
+/** Where it is less surely untrue the doctor had better look at it. */
+const DOUBTFUL = 0;
 
 /** How surely a finding makes a ready sentence of another section untrue. */
-function denies(finding: Finding, { t }: ReportSection, sentence: string, denials: readonly Denial[]): number {
+function denies(finding: Finding, t: string, at: number, sentence: string, denials: readonly Denial[]): number {
   const segment = segmentLevel(t);
-  const isDenied = segment
-    ? tellsOfSegment(finding.t, finding.text, segment) && deniesOfSegment(finding.found, sentence)
-    : denials.some((one) => one.says === finding.text && one.t === t && sentence.includes(one.word));
-  if (isDenied) return Number.POSITIVE_INFINITY;
-  return segment ? Number.NEGATIVE_INFINITY : contradiction(finding.found, t, sentence);
+  const told = segment ? toldOfSegment(finding.t, finding.found, segment) : finding.found;
+  if (!told) return Number.NEGATIVE_INFINITY;
+  const isDenied = denials.some((one) => one.says === finding.text && one.t === t && sentence.includes(one.word));
+  return isDenied ? Number.POSITIVE_INFINITY : contradiction(told, t, sentence, finding.shares[at] ?? 0);
+}
+
+/** «Слуховые проходы симметричные» tells nothing of the brain stem, which the same section describes. */
+function tellsOfOther(said: string, title: string, ready: string): boolean {
+  const stemsOf = (text: string) => wordsOf(text).flatMap((word) => (word.length > 3 ? word.slice(0, 4) : []));
+  const named = stemsOf(`${title} ${ready}`);
+  return tellsNothing(said) && wordsOf(said).some(isStructure) && !stemsOf(said).some((stem) => named.includes(stem));
 }
 
 type Placed = Pick<RoutingPlan, 'items' | 'unclear'>;
@@ -140,6 +139,7 @@ export function judgeTemplate(
   const { sections, asm, raw } = report;
   const { said: written, denials } = saidBesideResults(report, template);
   const known = knownSections(sections, template);
+  const reader = readerOf(known);
   // What was accepted in the assistant counts as said.
   const said = sections.map(({ k, before }, i) => {
     const own = (k && !before && confirmed?.[k]) || written[i]!;
@@ -149,12 +149,18 @@ export function judgeTemplate(
     const { t, k } = sections[at]!;
     // What the conclusion tells was found as well. What is advised was not.
     if (k === 'rec') return [];
-    return sentencesOf(text).flatMap((one) => (saysNormal(one) ? [] : { t, text: one, found: foundIn(one) }));
+    return sentencesOf(text).flatMap((one) => {
+      const found = foundIn(one);
+      return tellsNothing(one) ? [] : { t, text: one, found, shares: concerns(found, reader) };
+    });
   };
   // What waits for a draft, or found no section, was said all the same.
   const waiting = asm ? { items: [], unclear: asm.unclear } : placed(known, raw);
   const found = [...said.flatMap(findingsIn), ...waiting.items.flatMap(({ to, text }) => findingsIn(text, to))];
-  const described = sections.map((_, i) => sentencesOf(said[i]!)[0] ?? waiting.items.find(({ to }) => to === i)?.text);
+  const described = sections.map((_, i) => [
+    ...sentencesOf(said[i]!),
+    ...waiting.items.flatMap(({ to, text }) => (to === i ? text : [])),
+  ]);
   const findings = found.flatMap(foundNow);
   const unplaced = waiting.unclear.flatMap(sentencesOf).find((text) => !saysNormal(text));
 
@@ -175,8 +181,8 @@ export function judgeTemplate(
     /** What speaks most against a ready sentence: it denies that, or no sentence of the conclusion tells of it. */
     const against = (notation: string) =>
       (isDescription || tellsOfFindings ? findings : [])
-        .map((one) => ({ text: one.text, surely: denies(one, section, notation, denials) }))
-        .reduce((most, one) => (one.surely > most.surely ? one : most), { text: '', surely: 0 });
+        .map((one) => ({ text: one.text, surely: denies(one, section.t, i, notation, denials) }))
+        .reduce((most, one) => (one.surely > most.surely ? one : most), { text: '', surely: Number.NEGATIVE_INFINITY });
     const conclusion = tellsOfFindings ? against(sentences.map(({ notation }) => notation).join(' ')) : undefined;
     return sentences.map(({ text, ...sentence }) => {
       const { pieces, notation } = sentence;
@@ -191,10 +197,11 @@ export function judgeTemplate(
           ? toldOfMethod(pieces, sentence.cuts, said[i]!, [raw, ...said])
           : [];
       const { text: finding, surely } = conclusion ?? against(notation);
-      const anyFinding = found.find(tellsOfNow)?.text ?? unplaced;
+      const anyFinding = found.find((one) => tellsOfNow(one) && !saysNormal(one.text))?.text ?? unplaced;
       const denial = isForAny ? anyFinding : surely > UNTRUE ? finding : undefined;
-      // What the doctor says of a section takes the place of what the template says of it.
-      const instead = !isPreamble ? (described[i] ?? denial) : undefined;
+      // What the doctor says of a section takes the place of what the template says of it, but not of its other parts.
+      const isOther = isDescription && described[i]!.every((one) => tellsOfOther(one, section.t, text));
+      const instead = !isPreamble ? ((isOther ? undefined : described[i]![0]) ?? denial) : undefined;
       const because = isOwn ? '' : (instead ?? again ?? '');
       const isDenied = decided === undefined ? because !== '' : !decided;
       const struck = isDenied && !(decided === undefined && hasMeasured);

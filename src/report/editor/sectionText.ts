@@ -8,6 +8,7 @@ import type {
   SectionHeading,
 } from '../../base/records/report.ts';
 import { withCapitals } from '../language/finishSentence.ts';
+import { saysNormal } from '../placing/normal.ts';
 import { TITLES } from '../plainReport.ts';
 import { isMeasured, isPicked, piecesOf, textOf, tidyText } from './markup.ts';
 import type { OpenReport, OpenSection } from './openReport.ts';
@@ -84,9 +85,10 @@ export function finishedParts(
   const parts: ReportParts = { head: head.trim(), desc: [], concl: '', rec: '' };
   sections.forEach(({ t, k, said }, i) => {
     const standing = (k && confirmed?.[k]) || ready[i];
-    const pieces = [withCapitals(closed(textOf(said))), i === confirmed?.section ? confirmed.text : '', standing];
-    // Which study it is stands before how it was made.
-    if (t === TITLES.method) pieces.reverse();
+    const own = [withCapitals(closed(textOf(said))), i === confirmed?.section ? confirmed.text : ''];
+    // The brain stem stands before what is normal beside it, and which study it is before how it was made.
+    const isReadyFirst = !k && (t === TITLES.method || saysNormal(own.join(' ')));
+    const pieces = isReadyFirst ? [standing, ...own] : [...own, standing];
     const text = pieces.filter(Boolean).join(' ').replaceAll('\n ', '\n');
     if (!text) return;
     if (k) parts[k] = text;

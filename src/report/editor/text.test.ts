@@ -75,6 +75,10 @@ test('the finished text closes what was said, and leaves out what is switched of
     concl: 'Киста: Очаг',
     rec: 'КТ',
   });
+  // A finding stands before what is normal beside it, wherever it comes from.
+  sections[1]!.said = '';
+  const { desc } = finishedParts(sections, ['', 'Контуры ровные.', ''], '', { section: 1, text: 'Очаг.' });
+  expect(desc).toEqual([{ t: 'Печень', text: 'Очаг. Контуры ровные.' }]);
 });
 
 test.each<[string, (markup: string) => string, boolean]>([

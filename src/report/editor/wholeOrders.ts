@@ -1,13 +1,14 @@
 // no-i18n-file: spoken Russian
 /** An order with all the words that belong to it: what was learned may leave out the rest of a name, which is said in reports, too. */
 import type { SectionHeading } from '../../base/records/report.ts';
+import { askedIn } from '../drafting/calculated.ts';
 import { dWords } from '../language/forms.ts';
 import { UNIT } from '../language/units.ts';
 import { isFinding, isNoun, isStructure } from '../placing/learned.ts';
 import { namesOrgan } from '../placing/organNames.ts';
 import { isAdjective, isOblique, isPredicate } from '../placing/wordForms.ts';
 import { isToldIn } from './named.ts';
-import type { SpokenOrder } from './orders.ts';
+import { ADDING, ADDS, type SpokenOrder } from './orders.ts';
 import { sectionCalled, sectionNamed } from './phrases.ts';
 
 type Sections = readonly SectionHeading[];
@@ -72,13 +73,17 @@ function withToldName(order: SpokenOrder, phrase: string, from: number, told: st
     const start = from + at;
     return { ...order, names: `${before.slice(at)}${order.names}`.trim(), said: phrase.slice(start, order.end), start };
   }
+  // «Вычеркни камень · 6 мм»
+  const [size = ''] = (order.names && REST_OF_VALUE.exec(rest)) || [];
+  if (size && told.includes(size))
+    return { ...order, names: order.names + size, said: phrase.slice(order.start), end: phrase.length };
   const name = / (?:про|что)$/.test(order.said) ? longestName(rest, isTold) : isTold(rest) && rest;
   if (order.names || !name) return order;
   const end = order.end + name.length;
   return { ...order, names: name.trim(), said: phrase.slice(order.start, end), end };
 }
 
-const VALUE = `\\d[\\d.,]*(?:\\s?${UNIT})?`;
+const VALUE = `\\d[\\d.,]*(?: на \\d[\\d.,]*)*(?:\\s?${UNIT})?`;
 const REST_OF_VALUE = new RegExp(`^ (?:${VALUE}|${UNIT})$`, 'i');
 const ENDS_IN_VALUE = new RegExp(`${VALUE}$`, 'i');
 
@@ -96,9 +101,17 @@ function withNewWords(order: SpokenOrder, phrase: string): SpokenOrder {
   return value && whole.end === phrase.length ? { ...whole, asks: 'talk', names: value } : order;
 }
 
-const ADDS = /(?:^| )(?:доп[иео]|доб[ао]|припи)/i;
 /** «Допиши к узлу · плотность 8 единиц» */
-const TO_TOLD = /^(?:\S+ )*?(?:доп|доб|припи)\S* (?:к|про) (\S+)/i;
+const TO_TOLD = new RegExp(`^(?:\\S+ )*?(?:${ADDING})\\S* (?:к|про) (\\S+)`, 'i');
+/** «Про шею допиши ещё · что вывихов нет», «там, где отёк, допиши · и книзу» */
+const OF_NAMED = new RegExp(
+  `^(?:\\S+ )*?(?:(?:к|про) (\\S+)(?: \\S+)??|где (.+?)) (?:${ADDING})\\S*(?: ещ[её])?(?: что)?(?= |$)`,
+  'i',
+);
+
+/** «В самый конец поставь», «первым пунктом» */
+export const WHERE =
+  /(?:^| )(?:(?:в|на|под) (?:сам[а-яё]+ )?(?:кон[а-яё]+|начал[а-яё]+|верх|низ)|[а-яё]+(?:ой|ей|ым|им) (?:стро[а-яё]+|пунктом))(?= |$)/i;
 
 /** `from`: where the order before it ends. `told` was said before this phrase. */
 export function withWhole(
@@ -109,8 +122,14 @@ export function withWhole(
   told: string,
 ): SpokenOrder {
   // «Допиши, что» is no talk, and changes no other words.
-  const isAdding = /edit|talk/.test(order.asks) && ADDS.test(order.said) && !/ слов/i.test(order.said);
+  // «Напиши, что», «поставь в конец»
+  const saysWhere = WHERE.test(order.said) && !/ на /.test(order.said);
+  const adds = ADDS.test(order.said) || (order.asks === 'edit' && (saysWhere || / что$/.test(order.said)));
+  const isAdding = /edit|talk/.test(order.asks) && adds && !/ слов/i.test(order.said);
   if (isAdding) return withWhole({ ...order, asks: 'put' }, phrase, from, sections, told);
+  // «Только не камешек напиши, а конкремент»
+  const [, old = ''] = (order.asks === 'talk' && /(?:^| )не ([а-яё]{4,}) .*а [а-яё]+$/i.exec(order.said)) || [];
+  if (old && isToldIn(told, old)) return withWhole({ ...order, asks: 'edit' }, phrase, from, sections, told);
   switch (order.asks) {
     case 'undo':
       return withToldName(order, phrase, from, told);
@@ -121,16 +140,40 @@ export function withWhole(
       const rest = phrase.slice(order.end).trim();
       const [first = ''] = dWords(rest);
       const isOfRest = !order.start && /размер$/.test(order.said) && /[аяыи]$/.test(first);
-      return isOfRest && !isFinding(first) && !isStructure(first)
+      // «Вставь размер выпота · в кармане»
+      if (order.names && /^(?:во?|на) [а-яё]+$/i.test(rest))
+        return { ...order, names: `${order.names} ${rest}`, said: phrase.slice(order.start), end: phrase.length };
+      const isPlace = / (?:во?|ко?|на)$/.test(order.said) && isToldIn(told, rest);
+      return isPlace || (isOfRest && !isFinding(first) && !isStructure(first))
         ? { ...order, names: rest, said: phrase, end: phrase.length }
         : withNewWords(order, phrase);
     }
-    case 'edit':
-      return withNewWords(order, phrase);
+    case 'count': {
+      // «Посчитай отношение · правого желудочка к левому»
+      const asked = askedIn(phrase.slice(order.start));
+      const end = asked ? order.start + asked.index + asked[0].length : 0;
+      // «Посчитай отношение правого к левому · выпота нет», but «объём · кисты»
+      const isWhole =
+        end > order.end || dWords(phrase.slice(end, order.end)).some((word) => word === 'нет' || isFinding(word));
+      return asked && isWhole ? { ...order, said: phrase.slice(order.start, end), end } : order;
+    }
+    case 'edit': {
+      // «Отростка диаметр · замени на 13»
+      const before = phrase.slice(from, order.start).trim();
+      const isObject = before && !/\d/.test(before) && !dWords(before).some(isPredicate);
+      return withNewWords(
+        isObject && !order.names ? { ...order, said: phrase.slice(from, order.end), start: from } : order,
+        phrase,
+      );
+    }
     case 'put': {
+      const behind = phrase.slice(order.start);
+      const [said, about, place] = OF_NAMED.exec(behind) ?? [];
+      if (said && (about || isToldIn(told, place!)))
+        return { ...order, names: about ?? place!, said, end: order.start + said.length };
       if (order.names) return withTitle(order, phrase, sections);
-      const [said = '', names = ''] = TO_TOLD.exec(phrase.slice(order.start)) ?? [];
-      return isToldIn(told, names) ? { ...order, names, said, end: order.start + said.length } : order;
+      const [untilName = '', names = ''] = TO_TOLD.exec(behind) ?? [];
+      return isToldIn(told, names) ? { ...order, names, said: untilName, end: order.start + untilName.length } : order;
     }
     case 'next':
     case 'turn': {

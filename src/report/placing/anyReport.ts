@@ -22,9 +22,9 @@ const PROBABLE = 0.6;
 /** A remark that suits one title so well names its organ. */
 const SURE = 0.3;
 
-/** «КТ живота», but neither «КТ с контрастом», «исследование ограничено артефактами» nor «так, секунду» */
+/** «КТ живота», but neither «КТ с контрастом», «МР-энтерография 2 литра маннита», «исследование ограничено артефактами» nor «так, секунду» */
 export const namesOnlyStudy = memoizeByText((remark): boolean => {
-  const saysMore = wordsOf(remark).some((word) => isPreposition(word) || isPredicate(word));
+  const saysMore = wordsOf(remark).some((word) => isPreposition(word) || isPredicate(word) || /^\d/.test(word));
   const names = saysMore ? [NAME] : [NAME, METHOD];
   const shares = reader()
     .suits(remark)

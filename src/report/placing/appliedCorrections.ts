@@ -84,6 +84,8 @@ function corrected(
   const remarks = all.filter((remark) => remark.some(isNamed));
   const [first = []] = wordsByRemark(after, (text) => clausesOf(text).flatMap((remark) => remark.split('\n')));
   const said = first.filter(({ text }) => text !== 'тоже');
+  // «Извините, слева ещё инфаркт»
+  if (first.some(({ text }) => text === 'еще')) return undefined;
   if (!remarks.length || !said.length || saysMore(turn, remarks.at(-1)!, said)) return undefined;
   // «Не разрыв, растяжение»
   if (said[0]!.isDenied && said[0]!.kind === 'finding' && said[1]?.kind === 'finding') said.shift();

@@ -4,6 +4,7 @@ import { cutIntoClauses } from './cuts.ts';
 import { tokensOf } from './features.ts';
 import { isFinding, isNoun, isStructure } from './learned.ts';
 import { namesOrgan } from './organNames.ts';
+import { tellsWhere } from './places.ts';
 import { isAdjective, isPredicate, isPreposition, OF_PLACE } from './wordForms.ts';
 
 /** Rather a comma too few than one too many. */
@@ -44,7 +45,8 @@ export function withCommas(text: string, surely = SURELY): string {
     // «Переломы 5 6 и 7 рёбер», but neither «52 × 40 мм» nor «миома · 4 см»
     if (isNumber && /^\d/.test(last))
       return between.trim() ? { begins: -Infinity, goesOn: 0 } : { begins: 0, goesOn: -Infinity };
-    if (isPredicate(word) && text[tokens[i]!.end] !== '-' && onlyPlaces(words.slice(0, i)))
+    const isThere = [isNoun, isAdjective, isPredicate].some((says) => says(word)) && tellsWhere(words.slice(0, i));
+    if (isThere || (isPredicate(word) && text[tokens[i]!.end] !== '-' && onlyPlaces(words.slice(0, i))))
       return { begins: -Infinity, goesOn: 0 };
     return { begins: -Math.min(surely, i > lastName ? surely : IN_LIST), goesOn: 0 };
   });

@@ -4,8 +4,9 @@ import { inOneGo, type Steps } from '../../base/yielding.ts';
 import { withCommas } from './commas.ts';
 import { cutIntoRemarks, type Gap, type Part } from './cuts.ts';
 import { gapFeatures, placeOf, type Token, tokensOf } from './features.ts';
-import { isNoun, isStructure, scorer } from './learned.ts';
+import { isStructure, scorer } from './learned.ts';
 import { isTitle, namesOrgan } from './organNames.ts';
+import { tellsWhere } from './places.ts';
 import { isAdjective, isPredicate, isPreposition } from './wordForms.ts';
 
 export interface Remark {
@@ -94,18 +95,6 @@ function saysNothingYet(words: readonly string[], next: string, isBreath: boolea
   return names.length > Number(isBreath) && isName(words.at(-1)!) && words.every(isListed);
 }
 
-const OBLIQUE = '(?:[а-я]+о )?[а-я]+(?:[оеыи]м|[ое]й|[ое]го|[ыи]х|[ыи]ми)';
-/** A noun with its preposition can't be what the remark speaks of: neither «в кармане» nor «с медиального края». */
-const PLACES = [
-  `(?:во?|на|при|по) (?:${OBLIQUE} )*[а-я]+(?:[еу]|ии|[ая]х|[ао]сти|ком)`,
-  `(?:под|над|между|со?) (?:${OBLIQUE} )*[а-я]+(?:[ое]м|[ое]й|ью|[ая]ми)`,
-  '(?:со?|у|от|вдоль|вокруг) (?:[а-я]+[ое]го )+[а-я]+[ая]',
-].join('|');
-/** «… сдавливает корешок · в латеральном кармане», but not «в правой почке киста» */
-const ONLY_WHERE = new RegExp(
-  `^(?:(?:и )?(?:${PLACES})(?: [а-я]+(?:ции|[ая]))?(?:(?: (?!немного)${OBLIQUE})+ (?:[а-я]+[аяыи]|легк[а-я]+))?(?: |$))+$`,
-);
-
 type Apart = (before: readonly string[], behind: readonly string[]) => number;
 /** So much of what tells that two stretches of words speak of different things tells that a remark begins between them. */
 const APART_COUNTS = 0.35;
@@ -128,10 +117,7 @@ export function* remarksIn(said: string, apart: Apart = () => 0): Steps<Remark[]
     at && tokens[at]?.begins === false
       ? gapScore(gapFeatures(words, at).map(placeOf)) + pauses[at]!.begins - pauses[at]!.goesOn
       : Number.POSITIVE_INFINITY;
-  const isOnlyWhere = ({ from, to }: Part) => {
-    const own = words.slice(from, to);
-    return ONLY_WHERE.test(own.join(' ')) && !own.some(isNoun);
-  };
+  const isOnlyWhere = ({ from, to }: Part) => tellsWhere(words.slice(from, to));
   const parts: Part[] = [];
   let isBegun = false;
   for (const part of cut) {

@@ -6,7 +6,7 @@
 import { NUMBERED } from '../language/belonging.ts';
 import { areOpposed } from '../language/opposites.ts';
 import { isAttribute, isName, isSame, sideIn, type Word } from './saidWords.ts';
-import { isPredicate } from './wordForms.ts';
+import { isAdjective, isPredicate } from './wordForms.ts';
 
 /** A new word, and the one whose place it takes. */
 interface Pair {
@@ -39,6 +39,8 @@ function mayReplace(now: Word, was: Word): boolean {
   if (now.form !== was.form && !isInPlace) return false;
   if (/level|number|share|side|ordinal|code/.test(now.kind) || areOpposed(now.text, was.text)) return true;
   if (isSame(now.after, was.after)) return true;
+  // «Накопление слабое, то есть воспаление неактивно»
+  if (isAdjective(now.text) !== isAdjective(was.text)) return false;
   // «Киста печени, ой, почки», but «левой почки, ой, селезёнки» would keep the side.
   const keepsAttribute = was.before && isAttribute(was.before);
   return isName(now) && !keepsAttribute && (!was.after || now.kind === 'finding');

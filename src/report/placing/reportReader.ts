@@ -8,10 +8,19 @@ import { isFormOf } from '../language/nearWords.ts';
 import { refersBack } from './context.ts';
 import { hasPronoun } from './contextTraits.ts';
 import { isFinding, isNoun, isSaidAbsent, isStructure } from './learned.ts';
+import { withNameLeading, wordsAhead } from './nameAhead.ts';
 import { saysNormal, tellsOfFinding } from './normal.ts';
 import { namesOrgan } from './organNames.ts';
 import { remarksIn, textOf } from './remarks.ts';
-import { isNamedIn, type KnownSection, namesAllLevels, subjectsOf, UNTOLD, WHOLE_STUDY } from './reportSubjects.ts';
+import {
+  isNamedIn,
+  type KnownSection,
+  namesAllLevels,
+  OTHERS,
+  subjectsOf,
+  UNTOLD,
+  WHOLE_STUDY,
+} from './reportSubjects.ts';
 import { type Before, sharesOf } from './shares.ts';
 import { leavesOutVerb, pairsIn, spineOf } from './spine.ts';
 import { plainOfTemplate } from './titles.ts';
@@ -58,13 +67,24 @@ function onlyLeads(name: readonly string[], next: readonly string[]): boolean {
 const isOfName = (word: string): boolean =>
   !/^\d/.test(word) && !isPredicate(word) && !isFinding(word) && (word === 'и' || !isPreposition(word));
 
-/** «Плевра · справа жидкость»: of the one that was named. */
+/** «Правая почка», before anything is said of it, but not «перикард обычный» */
+export function onlyNames(text: string): boolean {
+  const words = plainWords(text);
+  const isName = (word: string) => namesOrgan(word) || (isStructure(word) && isNoun(word));
+  return isName(words.at(-1) ?? '') && words.every((word) => isName(word) || isAdjective(word));
+}
+
+/** What something is said of: «киста», «кровоизлияний нет» */
+const isThing = (word: string): boolean => isFinding(word) || isSaidAbsent(word);
+const beginsWithThing = (words: readonly string[]): boolean =>
+  isThing(words.find((word) => isPredicate(word) || isThing(word)) ?? '');
+
+/** «Плевра · справа жидкость», «голова · кровоизлияний нет»: of the one that was named. */
 function withNameApart(said: string): string {
   const [, name = '', rest = ''] = /^([^\n]+)\n(.+)$/s.exec(said) ?? [];
-  const isName = (word: string) => namesOrgan(word) || isAdjective(word);
-  return name && plainWords(name).every(isName) && beginsAnew(plainWords(rest))
-    ? `${textOf(name)}: ${textOf(rest)}`
-    : textOf(said);
+  const next = plainWords(rest);
+  const isApart = beginsAnew(next) || /^с(?:лева|права) /.test(rest) || (next.includes('нет') && beginsWithThing(next));
+  return name && onlyNames(name) && isApart ? `${textOf(name)}: ${textOf(rest)}` : withNameLeading(textOf(said));
 }
 
 /** What was spoken of before. */
@@ -113,6 +133,8 @@ const LIKELY = 0.1;
 /** Else it may as well be said of what was described last. */
 const SURELY = 0.9;
 const POSSIBLE = 0.01;
+/** What names nothing belongs to what was described last, unless it is so probable elsewhere. */
+const RATHER = 0.5;
 /** Nothing is less probable. */
 const NEVER = 1e-6;
 
@@ -154,6 +176,17 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     return [...shares].map(([to, share]) => ({ to, share })).sort((a, b) => b.share - a.share);
   }
 
+  const others = sections.findIndex(({ t }) => t === OTHERS);
+  /** «Простата с кальцинатами» in a report on the abdomen: the organ tells, whatever was found there. */
+  function isOfNone(words: readonly string[]): boolean {
+    const head = words.findIndex((word) => !isAdjective(word));
+    if (others < 0 || !namesOrgan(words[head] ?? '') || !isStructure(words[head]!)) return false;
+    const text = words.join(' ');
+    if (namedIn(text).length > 0 || suits(text)[0]!.share > SURELY) return false;
+    const named = suits(words.slice(0, head + 1).join(' '));
+    return named.find(({ to }) => sections[to]?.x || to === others)?.to === others;
+  }
+
   /** The subject of a remark, and its section. */
   function placed(
     words: readonly string[],
@@ -176,7 +209,9 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     if (last && segments[last.to] && !pairsIn(text).length && isOfLevel) return last;
     const ofSame = shares.reduce((sum, share, s) => (subjects[s]!.to === subjects[subject]!.to ? sum + share : sum), 0);
     // «Желудочек 6 мм · норма для возраста»
-    if (subjects[subject]!.to === WHOLE_STUDY && last && ofSame < SURELY && !words.some(isThing)) return last;
+    const isElsewhere = ofSame > (subjects[subject]!.to === WHOLE_STUDY ? SURELY : RATHER);
+    if (last && !isElsewhere && !words.some(isThing)) return last;
+    if (!(isClause && isSameBreath) && isOfNone(words)) return { subject: subjectOf({ to: others }), to: others };
     const isTold = ofSame > PROBABLE || saysNormal(text);
     const to = isTold ? sectionOf(subjects[subject]!.to, text, segment) : UNTOLD;
     return { subject: segments[to] ? subjectOf({ to }) : subject, to };
@@ -207,10 +242,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     const rest = said.replace(new RegExp(`^(?:[^а-яёa-z\\d]*[а-яёa-z\\d]+){${named.name.split(' ').length}}`, 'i'), '');
     const next = plainWords(rest);
     // «Выпот» by itself says what is there. «Передняя связка задняя связка целы» goes on in the same breath.
-    if (!next.length) {
-      const isHeading = named.isTitle || isStructure(named.name.split(' ').at(-1)!);
-      return isHeading && /[:.\n]|^$/.test(rest) ? { to: named.to, rest } : undefined;
-    }
+    if (!next.length) return named.isTitle && /[:.\n]|^$/.test(rest) ? { to: named.to, rest } : undefined;
     // «Показания вывих надколенника» tells of no kneecap.
     if (named.isTitle && !sections[named.to]!.x && !plainWords(named.name).some(isSubject))
       return { to: named.to, rest, isSure: true };
@@ -220,11 +252,10 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       names.some(({ name }) => `${dPlain(rest)} `.startsWith(`${name} `));
     const isAlone = /^\s*[:\n]/.test(rest);
     const isApartByBreath = /^\s*\n/.test(rest) && beginsAnew(next);
-    if (named.isTitle && (isApartByBreath || (!isAlone && !isList && standsAlone(next)))) return { to: named.to, rest };
+    const isApart = standsAlone(next) || wordsAhead(textOf(said)) === plainWords(named.name).length;
+    if (named.isTitle && (isApartByBreath || (!isAlone && !isList && isApart))) return { to: named.to, rest };
     if (!named.isTitle || !isAlone) return undefined;
-    const isThing = (word: string) => isFinding(word) || isSaidAbsent(word);
-    const isApart = rest.startsWith(':') || isThing(next.find((word) => isPredicate(word) || isThing(word)) ?? '');
-    return { to: named.to, rest: isApart ? rest : said };
+    return { to: named.to, rest: rest.startsWith(':') || beginsWithThing(next) ? rest : said };
   }
 
   /** «Связки · передняя связка разорвана» turns to the section of these. `after`: what was said next. */
@@ -303,7 +334,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       // In its own section it has to name the level.
       const text = level ? heard.replace(THIS_LEVEL, `на уровне ${level}`) : heard;
       const words = text === heard ? own : plainWords(text);
-      const goesOn = last !== undefined && leavesOutVerb(words, text, last.words);
+      const goesOn = last !== undefined && !remarks.at(-1)?.isNorm && leavesOutVerb(words, text, last.words);
       const isHeld = goesOn || named?.isSure || (last && isHeldBy(last, text));
       const place = isHeld ? last! : placed(words, text, last, segment, isClause, !isAfterBreath);
       const isOfOthers = REST.test(text) && !pairsIn(text).length && (words.some(namesOrgan) || namesAllLevels(text));
@@ -323,7 +354,8 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       if (!saysNormal(text)) segment = pairsIn(text).at(-1) || segments[to] || segment;
       const sentence = remarks.at(-1);
       // A sentence of two clauses ends with the breath.
-      isJoined = (isClause || goesOn) && sentence?.to === to && !(isJoined && isAfterBreath);
+      const leads = /^[^,]+:/.test(heard);
+      isJoined = (isClause || goesOn) && !leads && sentence?.to === to && !(isJoined && isAfterBreath);
       if (isJoined && !isNorm && !sentence!.isNorm) sentence!.text += `, ${told}`;
       else remarks.push({ text: told, to, isNorm });
     }

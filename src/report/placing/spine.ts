@@ -23,15 +23,16 @@ export const pairsIn = memoizeByText((text): readonly string[] =>
   distinct(factLevels(factText(text)).filter(oneLevel)),
 );
 
-/** «Диск L3-L4 выступает на 2 мм, диск L4-L5 на 4 мм» */
+/** «Диск L3-L4 выступает на 2 мм, диск L4-L5 на 4 мм», «ахилл нормальный, апоневроз тоже» */
 export function leavesOutVerb(words: readonly string[], text: string, last: readonly string[]): boolean {
+  const says = (word: string) => isPredicate(word) || isFinding(word);
+  if (words.length < 2 || words.some(says)) return false;
   const value = words.findIndex((word) => /^\d/.test(word));
   const isSaidAgain = (word: string) => word.length < 4 || last.includes(word);
   // «Протрузия L5-S1 3 мм» needs none.
-  const needsVerb =
-    last.some((word) => isPredicate(word) || isFinding(word)) &&
-    !words.some((word) => isPredicate(word) || isFinding(word));
-  return needsVerb && value > 0 && pairsIn(text).length > 0 && words.slice(0, value).every(isSaidAgain);
+  const isOfLevel = value > 0 && pairsIn(text).length > 0 && words.slice(0, value).every(isSaidAgain);
+  // What a finding is said of has to stand in its own section, instead of the ready text.
+  return words.at(-1) === 'тоже' ? saysNormal(last.join(' ')) : isOfLevel && last.some(says);
 }
 
 export function spineOf(sections: readonly SectionHeading[], discs: number) {

@@ -1,5 +1,6 @@
 /** What the doctor is asked before the report leaves the panel, alike for the buttons and for the paste key. */
 import { T } from '../../i18n/language.ts';
+import { lacksSize } from '../drafting/calculated.ts';
 import { templateDoubts } from '../editor/leaving.ts';
 import { textOf } from '../editor/markup.ts';
 import type { OpenReport } from '../editor/openReport.ts';
@@ -28,11 +29,11 @@ export const asked = new WeakMap<
 /** The free dictation and the corrections with which a report has left before: the doctor knows of them. */
 export const settled = new WeakMap<StudyReport, string[]>();
 
-/** «Киста справа 7 мм. Нет, слева.», as it was dictated or typed into a section, or said to the assistant. */
+/** «Киста справа 7 мм. Нет, слева.» and «Выпот ___ мм.», as it was dictated or typed into a section, or said to the assistant. */
 export const correctionsIn = (report: OpenReport): string =>
   [...report.sections.map(({ said, before }) => (before ? '' : textOf(said))), assistedIn(report)?.text ?? '']
     .flatMap((text) => sentencesOf(withCorrectionsJoined(text)))
-    .filter(saysCorrection)
+    .filter((sentence) => saysCorrection(sentence) || lacksSize(sentence))
     .join(' ');
 
 /** In the simple window copying, Word and the notes take the draft in, too. Else the report leaves without it. */
@@ -104,7 +105,9 @@ export function questionBefore(held: StudyReport, action: DraftAction): Question
   if (corrections && !settled.get(held)?.includes(corrections))
     return ask(
       'correction',
-      'В тексте осталась поправка. Исправьте её или нажмите ещё раз, чтобы оставить:',
+      lacksSize(corrections)
+        ? 'В тексте не хватает размера. Впишите его или нажмите ещё раз, чтобы оставить место:'
+        : 'В тексте осталась поправка. Исправьте её или нажмите ещё раз, чтобы оставить:',
       `«${corrections}»`,
     );
   return action !== 'accept' && templateDoubts().length ? ask('template') : null;

@@ -3,16 +3,17 @@ import { lazily } from '../../base/lazily.ts';
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import { bytesIn } from '../placing/learned.ts';
 import learned from './contradictions.json';
-import { mostTold, traitsOf } from './contradictionTraits.ts';
+import { mostTold, stepsTo, traitsOf } from './contradictionTraits.ts';
 
 const weights = lazily(() => bytesIn(learned.weights));
 
 const scoresOf = memoizeByText((finding) =>
-  memoizeByText((titleAndSentence): number => {
-    const [title = '', sentence = ''] = titleAndSentence.split('\n');
-    return mostTold(traitsOf(finding, title, sentence), weights(), learned.step).score;
+  memoizeByText((sentenceAndSteps): number => {
+    const [title = '', sentence = '', steps] = sentenceAndSteps.split('\n');
+    return mostTold(traitsOf(finding, title, sentence, Number(steps)), weights(), learned.step).score;
   }),
 );
 
-export const contradiction = (finding: string, title: string, sentence: string): number =>
-  scoresOf(finding)(`${title}\n${sentence.replaceAll('\n', ' ')}`);
+/** `share`: how probable it is that the finding speaks of the section. */
+export const contradiction = (finding: string, title: string, sentence: string, share: number): number =>
+  scoresOf(finding)(`${title}\n${sentence.replaceAll('\n', ' ')}\n${stepsTo(share)}`);

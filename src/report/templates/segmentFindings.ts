@@ -1,8 +1,9 @@
 // no-i18n-file: spoken Russian
-/** Which ready sentences about a segment of the spine a finding denies that stands in another section. */
+/** Of which segments of the spine a finding tells that stands in another section. */
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import { factLevels, factText } from '../language/factText.ts';
 import { DISCS } from '../placing/reportSubjects.ts';
+import { clausesOf } from './foundIn.ts';
 
 /** So many vertebrae are above the first one of each part. */
 const ABOVE: Record<string, number> = { c: 0, t: 7, l: 19, s: 24 };
@@ -22,21 +23,31 @@ const FROM_TO = /([clst]\d\d?)(?:-[clst]\d\d?)? (?:по|до) (?:[clst]\d\d?-)?(
 
 const levelsIn = memoizeByText((text) => factLevels(factText(text).replace(FROM_TO, '$1-$2')));
 
-/** What is told of the discs without a level is told of all. */
-export function tellsOfSegment(section: string, text: string, segment: string): boolean {
-  const levels = levelsIn(text);
-  return levels.length ? levels.some((level) => spans(level, segment)) : section === DISCS || OTHER_LEVELS.test(text);
-}
+/** «Диски L3-L4, L4-L5 сухие» */
+const LISTED = /(?<=(?:Th|[CLS])\d\d?), (?=(?:Th|[CLS])\d)/g;
 
-/** A disc that only lost its water or went into the vertebra doesn't protrude, and one that protrudes may leave the openings free. */
-const TOPICS = [
-  /протруз|экструз|грыж(?![а-я)]* шморл)|секвестр|выбух|выступ|выпя[чт]|пролаб|пролап|остеофитн|(?<!не )суж[а-я]+ (?:[а-я]+ )?канал|кейдж|спондилодез|стеноз|разруш/i,
-  /отверсти|фораминал|карман|стеноз/i,
-];
-/** «Протрузий и грыж не выявлено» */
-const NONE = /(?:(?:прот|экст)рузий|грыж|выпячиваний|выбуханий)(?![а-яё])/g;
+/** «Протрузии двух нижних дисков», «остеофиты этих позвонков» */
+const SOME =
+  /(?<![а-яё])(?:эт(?:и|их|ими)(?![а-яё])|(?:дв|тр[её]|четыр|нескольк|нижн|верхн|последн)[а-яё]* (?:[а-яё]+ )?диск)/i;
 
-export function deniesOfSegment(found: string, sentence: string): boolean {
-  const topics = TOPICS.filter((topic) => topic.test(sentence));
-  return !topics.length || topics.some((topic) => topic.test(found.replace(NONE, '')));
+/** «Протрузия C4-C5 2 мм, C5-C6 3 мм» */
+const ONLY_SIZE = /^(?:[^а-яё]|(?<![а-яё])(?:[смк]?м|и|до|на|уровне)(?![а-яё]))*$/i;
+
+/** What of a finding tells of a segment. What is told of the discs without a level is told of all. */
+export function toldOfSegment(section: string, found: string, segment: string): string {
+  const isOfAll = (section === DISCS && !SOME.test(found)) || OTHER_LEVELS.test(found);
+  const isOfIt = (levels: readonly string[]) => levels.some((level) => spans(level, segment));
+  const clauses = clausesOf(found.replace(LISTED, ' и ')).map((clause, i, all) => ({
+    clause: ONLY_SIZE.test(clause) ? (all.slice(0, i).findLast((one) => !ONLY_SIZE.test(one)) ?? '') + clause : clause,
+    levels: levelsIn(clause),
+  }));
+  const first = clauses.find(({ levels }) => levels.length);
+  let isTold = first ? isOfIt(first.levels) : isOfAll;
+  return clauses
+    .filter(({ levels }) => {
+      if (levels.length) isTold = isOfIt(levels);
+      return isTold;
+    })
+    .map(({ clause }) => clause)
+    .join('');
 }

@@ -1,7 +1,7 @@
 /** What in a dictated conclusion is advice: «холецистолитиаз · консультация хирурга». */
 import { memoizeByText } from '../../../base/memoizeByText.ts';
 import { placeOf, qualityFeatures, tokensOf } from '../../placing/features.ts';
-import { scorer } from '../../placing/learned.ts';
+import { isFinding, isNoun, scorer } from '../../placing/learned.ts';
 
 const adviceScore = scorer('advice');
 /** Above 0 for advice, below for a diagnosis. */
@@ -12,8 +12,11 @@ export const isAdvice = (text: string): boolean => advises(text) > 0;
 
 /** So much of what tells that one is advice and the other none tells that these are two sentences. */
 const COUNTS = 2;
-/** How surely one of two stretches of words is advice, and the other none. */
+/** «Холедохолитиаз · конкремент»: a diagnosis begins right behind another. */
+const ANOTHER = 3;
+/** How surely two stretches of words are two sentences: two diagnoses, or one and advice. */
 export function areApart(before: readonly string[], behind: readonly string[]): number {
   const [one, other] = [before, behind].map((words) => advises(words.join(' '))) as [number, number];
-  return one * other < 0 ? COUNTS * Math.min(Math.abs(one), Math.abs(other)) : 0;
+  if (one * other < 0) return COUNTS * Math.min(Math.abs(one), Math.abs(other));
+  return isNoun(before.at(-1)!) && isFinding(behind[0]!) ? ANOTHER : 0;
 }

@@ -5,6 +5,7 @@ import { low } from '../../../base/wordEdges.ts';
 import { inOneGo } from '../../../base/yielding.ts';
 import { wordStart } from '../../language/forms.ts';
 import { dNum } from '../../language/numbers.ts';
+import { sideOf } from '../../placing/changedWords.ts';
 import { conclusiveness } from '../../placing/context.ts';
 import { remarksIn } from '../../placing/remarks.ts';
 import { isAdvice } from './advice.ts';
@@ -28,7 +29,7 @@ function isHeading(said: string, at: number): boolean {
 const MOST = 6;
 /** So much has to tell of a conclusion, and so much of that does advice behind it. */
 const SURELY = 3;
-const ADVICE_TELLS = 2;
+const ADVICE_TELLS = 3;
 
 /** Where a conclusion begins that nobody called so; -1 for none. */
 const unannounced = memoizeByText((said): number => {
@@ -42,7 +43,10 @@ const unannounced = memoizeByText((said): number => {
     if (start < described) break;
     if (isAdvice(words.join(' '))) continue;
     told += Math.max(-MOST, Math.min(MOST, conclusiveness(all.slice(0, at), words)));
-    if (told > best.told) best = { start, told };
+    // «Справа вывих · слева вывих с репозицией» goes on.
+    const [other, side] = [all[at - 1]!, words].map(([first]) => sideOf(first!));
+    const goesOn = other && side && other !== side;
+    if (told > best.told && !goesOn) best = { start, told };
   }
   return best.start;
 });

@@ -3,8 +3,12 @@
 import type { SectionHeading } from '../../../base/records/report.ts';
 import { low, WORD_END, wholeWord } from '../../../base/wordEdges.ts';
 import { asSentence, dPlain } from '../../language/forms.ts';
-import { isFinding } from '../../placing/learned.ts';
+import { isFinding, isStructure } from '../../placing/learned.ts';
+import { withNameLeading } from '../../placing/nameAhead.ts';
+import { namesOrgan } from '../../placing/organNames.ts';
 import { piecesOf, textOf } from '../../placing/remarks.ts';
+import { isAdjective, isOblique } from '../../placing/wordForms.ts';
+import { plainWords } from '../../placing/words.ts';
 import { draftSpeech } from '../spokenOrders.ts';
 import { areApart } from './advice.ts';
 import { conclusionHeading } from './conclusionHeading.ts';
@@ -76,8 +80,30 @@ const DECLINED =
 
 /** Rather a comma too many than two diagnoses that run together. */
 const PERHAPS = -1;
+/** «Метастазы в лимфоузлы · левое лёгкое · надпочечник и Th8»: a list of what something has spread to. */
+function goesOnWithList(sentence: string, next: string): boolean {
+  const words = plainWords(sentence);
+  const into = words[words.findLastIndex((word) => /^(?:во?|на)$/.test(word)) + 1]!;
+  const isWhere = isOblique(into) || (/е$|[ая]х$/.test(into) && !isAdjective(into));
+  const isListed = (word: string) => isStructure(word) || namesOrgan(word) || isAdjective(word) || /^и$|§/.test(word);
+  return into !== words[0] && !isWhere && plainWords(next).every(isListed);
+}
+
+/** «Одним словом, гонартроз» */
+const LEAD_IN =
+  /^(?:(?:ну|и|а|вот)[\s,]+)*(?:то есть|так что|таким образом|(?:одним )?словом|короче(?: говоря)?|в общем|в итоге|стало быть|значит|получается|выходит|итого?(?: такой)?|вывод)[\s,:]+/i;
+
 /** The sentences of a conclusion, which may speak of anything. */
-const sentencesSaid = (text: string): string[] => piecesOf(text, areApart).map((sentence) => textOf(sentence, PERHAPS));
+function sentencesSaid(text: string): string[] {
+  const sentences: string[] = [];
+  for (const piece of piecesOf(text.replace(LEAD_IN, ''), areApart)) {
+    const sentence = withNameLeading(textOf(piece, PERHAPS));
+    if (sentences.length && goesOnWithList(sentences.at(-1)!, sentence))
+      sentences.push(`${sentences.pop()}, ${sentence}`);
+    else sentences.push(sentence);
+  }
+  return sentences;
+}
 
 /** The conclusion that the doctor dictated, as a sentence; empty for none and for remarks such as «пока не диктую». */
 export function dictatedConclusion(said: string, sections: SectionHeading[] = []): string {
@@ -96,3 +122,15 @@ const MENTION = wholeWord('заключени[еяю]', 'i');
 
 /** Whether the doctor said anything about the conclusion. */
 export const mentionsConclusion = (said: string): boolean => MENTION.test(said);
+
+const ALSO = 'Также в заключение:';
+const ALSO_LINES = new RegExp(`^${ALSO} (.*)$\\n?`, 'gim');
+
+/** Stands in the dictation for what belongs to the conclusion while the doctor goes on describing. */
+export const alsoConcluded = (words: string): string => `${ALSO} ${words}.`;
+
+/** The dictation without these lines, and what they add to the conclusion. */
+export function withoutAlsoConcluded(said: string): { text: string; added: string[] } {
+  const added = Array.from(said.matchAll(ALSO_LINES), ([, words]) => dictatedConclusion(`Заключение: ${words}`));
+  return { text: said.replace(ALSO_LINES, ''), added };
+}

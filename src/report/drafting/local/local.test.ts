@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { ABDOMEN, LUMBAR, requestFor, titled } from '../../../../test/drafting.ts';
+import { alsoConcluded } from '../conclusion/dictated.ts';
 import { assemble } from './assemble.ts';
 import { fromSections, plan } from './plan.ts';
 
@@ -22,7 +23,11 @@ test.each<[string, string, string[]]>([
   [ABDOMEN, 'заключение метастаз печени\nКТ органов грудной клетки', ['Заключение', 'Рекомендации']],
   // Without its word, but said last
   [ABDOMEN, 'киста печени\nзаключение киста печени показано узи через год', ['Печень', 'Заключение', 'Рекомендации']],
-  [ABDOMEN, 'печень бугристая\nМР-картина цирроза\nконсультация гепатолога', ['Печень', 'Заключение', 'Рекомендации']],
+  [
+    ABDOMEN,
+    'печень бугристая\nселезёнка увеличена\nМР-картина цирроза\nконсультация гепатолога',
+    ['Печень', 'Селезёнка', 'Заключение', 'Рекомендации'],
+  ],
   [ABDOMEN, 'печень бугристая\nкартина цирроза\nпочки увеличены', ['Печень', 'Почки']],
   [ABDOMEN, 'рекомендована консультация онколога\nКТ органов грудной клетки', ['Рекомендации']],
   [ABDOMEN, 'печень не увеличена\nподождите минутку\nселезёнка 120 мм', ['Печень', 'Селезёнка', '?']],
@@ -46,6 +51,40 @@ test.each([
 });
 
 const SECTIONS = titled('Печень', 'Сегмент L4-L5');
+
+test('what belongs to the conclusion too stands there once, and the description goes on', () => {
+  const said = ['в печени киста 12 мм', alsoConcluded('киста печени'), 'селезёнка не увеличена'];
+  const sections = requestFor(ABDOMEN, '').sections;
+  const read = (lines: string[]) =>
+    plan(sections, lines.join('\n')).items.map(({ to, text }) => `${sections[to]!.t}: ${text}`);
+  expect(read(said)).toEqual(
+    expect.arrayContaining(['Заключение: Киста печени.', 'Селезёнка: селезёнка не увеличена']),
+  );
+  expect(read([...said, 'заключение стеатоз']).at(-1)).toBe('Заключение: Стеатоз.\nКиста печени.');
+  expect(read([...said, 'заключение киста печени']).at(-1)).toBe('Заключение: Киста печени.');
+});
+
+test.each([
+  [
+    'гидронефроз справа\nкамень справа, гидронефроз слева',
+    [],
+    'Гидронефроз справа.\nКамень справа, гидронефроз слева.',
+  ],
+  ['гемангиома печени, киста почки', ['киста печени'], 'Гемангиома печени, киста почки.\nКиста печени.'],
+  ['стеатоз печени', ['стеатоз'], 'Стеатоз печени.'],
+  [
+    'простая киста правой почки',
+    ['киста почки', 'киста левой почки'],
+    'Простая киста правой почки.\nКиста левой почки.',
+  ],
+  ['стеатоз', ['стеатоз печени', 'киста почки'], 'Стеатоз печени.\nКиста почки.'],
+])('no diagnosis leaves the conclusion that only shares its words with others: %s + %j', (said, added, text) => {
+  const { items } = plan(
+    requestFor(ABDOMEN, '').sections,
+    [...added.map(alsoConcluded), `заключение ${said}`].join('\n'),
+  );
+  expect(items.at(-1)?.text).toBe(text);
+});
 
 test('typed text is cut into paragraphs, but not behind a negation; bad rows give no plan', () => {
   const texts = fromSections(SECTIONS, [{ to: 0, text: 'Печень не\r\nувеличена.\nКонтуры ровные.' }])?.items;

@@ -10,15 +10,17 @@ import { asWritten } from '../../language/spelling.ts';
 import { namesOnlyStudy } from '../../placing/anyReport.ts';
 import { applyingCorrections, standing } from '../../placing/appliedCorrections.ts';
 import { isNoun, isStructure } from '../../placing/learned.ts';
-import { resemblesFinding } from '../../placing/normal.ts';
-import { type PlacedRemark, readerOf } from '../../placing/reportReader.ts';
-import { type KnownSection, METHOD, OTHERS, WHOLE_STUDY } from '../../placing/reportSubjects.ts';
-import { wordsOf } from '../../placing/words.ts';
+import { saysNormal } from '../../placing/normal.ts';
+import { textOf } from '../../placing/remarks.ts';
+import { onlyNames, type PlacedRemark, readerOf } from '../../placing/reportReader.ts';
+import { ALL, type KnownSection, METHOD, OTHERS, WHOLE_STUDY } from '../../placing/reportSubjects.ts';
+import { isAdjective, isOblique, isPredicate } from '../../placing/wordForms.ts';
+import { plainWords, wordsOf } from '../../placing/words.ts';
+import { lacksSize, withAnswers } from '../calculated.ts';
 import { isAdvice } from '../conclusion/advice.ts';
-import { conclusionRange, dictatedConclusion } from '../conclusion/dictated.ts';
+import { conclusionRange, dictatedConclusion, withoutAlsoConcluded } from '../conclusion/dictated.ts';
 import { isTalk, namesSide, onlyNamesStudy, studyWords } from '../pieces/idleWords.ts';
 import { conclusionIndex } from '../sections.ts';
-import { withVolumes } from '../volume.ts';
 import { withCommasBehindName, withNamesJoined } from './joinedNames.ts';
 import { soundsGarbled } from './misheard.ts';
 
@@ -42,40 +44,79 @@ const withTalkApart = (said: string, study: string): string =>
     isTalk(line) || (!at && (namesOnlyStudy(line) || namesSide(line, study))) ? `\n${line}\n` : line,
   );
 
+/** «Правая почка: в среднем сегменте киста», but «связка полностью разорвана» */
+function behindName(name: string, said: string): string {
+  const words = plainWords(said);
+  if (plainWords(name).every((word, i) => word === words[i])) return said;
+  const saysOfIt = isPredicate(words.find((word) => isPredicate(word) || !/(?:[^и]о|стью)$/.test(word)) ?? '');
+  return saysOfIt ? textOf(`${name} ${said}`) : `${name}: ${said}`;
+}
+
+/** What was named in a breath of its own leads the next. */
+function withNamesLeading(remarks: readonly PlacedRemark[]): PlacedRemark[] {
+  const led: PlacedRemark[] = [];
+  for (const { text, to } of remarks) {
+    const last = led.at(-1);
+    if (last?.to === to && to >= 0 && onlyNames(last.text))
+      led[led.length - 1] = { text: behindName(last.text, text), to };
+    else led.push({ text, to });
+  }
+  return led;
+}
+
 /** The remarks of a stretch of dictation, each under its section. */
 function* remarksIn(stretch: string, sections: readonly KnownSection[]): Steps<PlacedRemark[]> {
   const study = studyWords('', sections);
   const remarks = yield* readerOf(sections).reading(withNamesJoined(withTalkApart(stretch, study), sections));
   const read = remarks.map(({ text, to }) => ({ text: withCommasBehindName(text), to }));
   // Without ready text nothing else names it.
-  return study.trim() ? read.filter(({ text, to }) => sections[to]?.k || !onlyNamesStudy(text, study)) : read;
+  return withNamesLeading(
+    study.trim() ? read.filter(({ text, to }) => sections[to]?.k || !onlyNamesStudy(text, study)) : read,
+  );
 }
 
-const needsAttention = (text: string): boolean => saysCorrection(text) || takesBack(text) || soundsGarbled(text);
+const needsAttention = (text: string): boolean =>
+  [saysCorrection, takesBack, lacksSize, soundsGarbled].some((isOpen) => isOpen(text));
+
+/** «Киста почки» says nothing more than «простая киста правой почки». */
+function isSaidBy(others: readonly string[], one: string): boolean {
+  const words = wordsOf(one);
+  const row = (all: readonly string[]) => ` ${all.join(' ')} `;
+  const isCompared = (word: string) => words.includes(word) || !(isAdjective(word) || isOblique(word));
+  return others.some((other) => row(wordsOf(other).filter(isCompared)).includes(row(words)));
+}
+
+/** With what was added to the conclusion. */
+function withAdded(sentences: readonly string[], added: readonly string[]): string {
+  const more = distinct(added.flatMap((text) => text.split('\n'))).filter((one) => !isSaidBy(sentences, one));
+  return [...sentences.filter((one) => !isSaidBy(more, one)), ...more].join('\n');
+}
 
 export function* planning(sections: KnownSection[], heard: string): Steps<RoutingPlan> {
   const written = asWritten(heard, sections);
   yield;
   const { text, fixed } = yield* applyingCorrections(written);
-  const said = withVolumes(text);
+  const { text: said, added } = withoutAlsoConcluded(withAnswers(text));
   yield;
   const result: RoutingPlan = { items: [], unclear: [], attention: [], fixed };
   const place = (to: number, said: string) => {
-    // «Правая норма»
-    const text = said.replace(/^([^\d,]+) норма(?=\.?$)/, '$1 без особенностей');
+    // «Правая норма», but a conclusion may be «возрастная норма»
+    const text = sections[to]?.k ? said : said.replace(/^([^\d,]+) норма(?=\.?$)/, '$1 без особенностей');
     if (to < 0 || text.includes('?')) result.unclear.push(text);
     else result.items.push({ id: result.items.length + 1, to, text });
     if (to >= 0 && needsAttention(text)) result.attention.push(text);
   };
   let saysStudy = '';
-  const others = sections.findIndex(({ t }) => t === OTHERS);
+  const others = sections.findIndex(({ t }) => t === OTHERS || t === ALL);
   const advice = sections.findIndex(({ k }) => k === 'rec');
   /** «КТ лёгких» behind advice or a diagnosis is what is to be done next. */
   const isStudy = (text: string, to: number) => sections[to]?.t === METHOD || namesOnlyStudy(text);
   const ready = low(sections.map(({ t, x = '' }) => `${t} ${x}`).join(' '));
-  /** «Без особенностей», but not «копчик без особенностей» where the ready text tells of none. */
+  const hasReady = sections.some(({ k, x }) => !k && x);
+  /** «Без особенностей», but not «копчик без особенностей» or «остальное без особенностей» where the ready text tells of none. */
   const isSaidAlready = (text: string): boolean =>
-    !resemblesFinding(text) &&
+    saysNormal(text) &&
+    (hasReady || !result.items.length) &&
     wordsOf(text).every((word) => !(isStructure(word) && isNoun(word)) || ready.includes(word.slice(0, 5)));
   function* describe(stretch: string): Steps<void> {
     for (const { text, to } of yield* remarksIn(stretch, sections)) {
@@ -89,6 +130,8 @@ export function* planning(sections: KnownSection[], heard: string): Steps<Routin
   }
 
   const last = conclusionRange(said, sections);
+  const conclude = (text: string) => place(conclusionIndex(sections), text);
+  if (!last && added.length) conclude(withAdded([], added));
   // Only the last conclusion counts; earlier ones are shown, and what was said between them is description.
   const between: string[] = [];
   let before = said.slice(0, last?.start);
@@ -102,8 +145,11 @@ export function* planning(sections: KnownSection[], heard: string): Steps<Routin
   if (last) {
     const sentences = dictatedConclusion(said, sections).split('\n');
     const advised = advice < 0 ? [] : sentences.filter((one, i) => i > 0 && isAdvice(one));
-    const conclusion = sentences.filter((one) => !advised.includes(one)).join('\n');
-    if (conclusion) place(conclusionIndex(sections), conclusion);
+    const conclusion = withAdded(
+      sentences.filter((one) => !advised.includes(one)),
+      added,
+    );
+    if (conclusion) conclude(conclusion);
     else if (!NO_CONCLUSION.test(last.text)) place(-1, last.text);
     for (const one of advised) place(advice, one);
     yield* describe(said.slice(last.end));

@@ -31,6 +31,12 @@ test.each<[string, Record<number, string>, Partial<DraftWarnings>]>([
   ['грыжа диска L5-S1', { 2: 'Грыжа диска L5-S1.' }, { meaning: true, routes: [{ from: 2, to: 3 }] }],
   ['киста', { 0: 'Контуры ровные. Кист не выявлено. Киста.' }, { meaning: true }],
   ['киста', { 0: 'Контуры ровные. Киста.' }, { ...QUIET, concl: true }],
+  // The second line stands there for the program.
+  [
+    'киста почки\nТакже в заключение: гемангиома печени 12 мм.',
+    { 1: 'Киста почки.', 4: 'Гемангиома печени 12 мм.' },
+    QUIET,
+  ],
   ['заключение киста', { 4: 'Патологии не выявлено. Киста.' }, { norm: true, concl: false }],
 ])('%s → %j', (said, secs, warn) => expect(draftWarn(SECTIONS, secs, [], said).warn).toMatchObject(warn));
 

@@ -11,6 +11,7 @@ import { withMarksWritten } from '../../language/spokenMarks.ts';
 import { applyingCorrections, withCorrectionsApplied } from '../../placing/appliedCorrections.ts';
 import { saysNormal } from '../../placing/normal.ts';
 import { remarksOf } from '../../placing/remarks.ts';
+import { withoutAlsoConcluded } from '../conclusion/dictated.ts';
 import { standsFor } from '../ordinaryWords.ts';
 import { studyWords, withoutStudyName } from '../pieces/idleWords.ts';
 import { conclusionIndex, writtenSections } from '../sections.ts';
@@ -142,7 +143,11 @@ export function* reviewing(
     unclear.reduce((rest, phrase) => rest.replace(phrase, ' ').replace(asWritten(phrase), ' '), part);
   const wordings = (ext?.std ?? []).filter(({ text }) => written.includes(` ${dPlain(text)} `));
   yield;
-  const description = yield* descriptionReview(sections, secs, parts.map(withoutUnplaced));
+  const description = yield* descriptionReview(
+    sections,
+    secs,
+    parts.map((part) => withoutUnplaced(withoutAlsoConcluded(part).text)),
+  );
   yield;
   const numbers = compareNumbers(sections, secs, unclear, heard(dictation), standing);
   yield;
