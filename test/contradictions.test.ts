@@ -6,5 +6,5 @@ test('it knows what findings contradict that it has not learned from; else run `
   expect(learned.of).toBe(await contradictionsDigest());
   const { untrueStay, trueGo } = await figures();
   expect(untrueStay).toBeLessThan(10);
-  expect(trueGo).toBeLessThan(2.5);
+  expect(trueGo).toBeLessThan(1.5);
 });

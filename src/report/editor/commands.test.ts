@@ -191,6 +191,10 @@ test.each([
   ['камень левой почки, почки не увеличены', 'камень левой почки, почки не увеличены'],
 ])('"%s" is heard as "%s"', (said, heard) => expect(read(said)).toBe(heard));
 
+// Known fault: the order takes the normal words before it along.
+test.fails('what is normal stands before an order, too', () =>
+  expect(read('печень обычная остальное по шаблону')).toBe('печень обычная <keep>'));
+
 test('an order speaks of what was told before', () => {
   const told = 'в печени очагов нет\nв левой почке камень 6 мм в нижней чашке\nправая почка норма';
   const orders = {

@@ -40,6 +40,13 @@ test.each<[string, string, string[]]>([
   expect([...items.map(({ to }) => sections[to]!.t), ...unclear.map(() => '?')]).toEqual(places);
 });
 
+// Known fault: behind a single remark the conclusion is taken for more of it.
+test.fails('a conclusion without its word begins behind one remark', () => {
+  const said = 'печень бугристая\nМР-картина цирроза\nконсультация гепатолога';
+  const { sections } = requestFor(ABDOMEN, said);
+  expect(plan(sections, said).items.map(({ to }) => sections[to]!.t)).toEqual(['Печень', 'Заключение', 'Рекомендации']);
+});
+
 test.each([
   ['Правая почка:\nкиста 22 мм', 'Правая почка: киста 22 мм'],
   ['Правая почка:\nувеличена', 'Правая почка увеличена'],
