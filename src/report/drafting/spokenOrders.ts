@@ -52,9 +52,10 @@ export interface Speech {
   calculate: boolean;
 }
 
-export function draftSpeech(dictation: string): Speech {
+/** `answers`: whether what the doctor asked to be worked out is answered here. */
+export function draftSpeech(dictation: string, answers = true): Speech {
   let calculate = false;
-  const said = withAnswers(dictation, true);
+  const said = answers ? withAnswers(dictation, true) : dictation;
   const text = said
     .replace(INDEX_ORDER, (order, before, between, after, at: number) => {
       if (NARRATIVE.test(said.slice(0, at).trimEnd())) return order;

@@ -4,7 +4,7 @@
  * it, so that an order is obeyed or not understood, and never written.
  */
 import type { Autotext, SectionHeading } from '../../base/records/report.ts';
-import { calculation } from '../drafting/calculated.ts';
+import { answerableIn, calculation, requestIn } from '../drafting/calculated.ts';
 import { correctedWords, onlyTakesBack, takesBack } from '../language/corrections.ts';
 import { capitalised } from '../language/finishSentence.ts';
 import { dWords } from '../language/forms.ts';
@@ -44,6 +44,8 @@ export type Heard = { words: string } | Order;
 export interface Around {
   /** What was said last where the phrase goes. */
   before: string;
+  /** All that was dictated, where that is more. */
+  dictated?: string;
   sections: readonly SectionHeading[];
   /** The section that a phrase belongs to when it was said in the one at `last`, or by default in the active one. */
   sectionOf(phrase: string, last?: number): number;
@@ -125,6 +127,14 @@ function phraseMeant({ said, names }: SpokenOrder, before: string, around: Aroun
 const asksPlainly = (order: string): boolean =>
   dWords(order).some((word, i, words) => isOrdering(word) && words[i - 1] !== 'не');
 
+const toldIn = ({ before, dictated }: Around): string => dictated || before;
+
+/** What is to be worked out from the sizes that were told. */
+function counted(asked: string, said: string, told: string): Heard {
+  const words = calculation(asked, asWritten(told));
+  return words ? { words } : { said };
+}
+
 /** What an order does, and which of its words are told of the patient. */
 interface Obeyed {
   heard: Heard[];
@@ -201,13 +211,8 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
       if (/(?<![а-яё])слов[оа](?![а-яё])/i.test(said))
         return { heard: [{ said: names ? `слово ${names}` : said, command: 'edit' }] };
       return { heard: [{ said, command: 'undo', of: phraseMeant(order, before, around) }] };
-    case 'count': {
-      const asked = dWords(said).filter((word) => isReported(word) && !isOf(word));
-      if (asked.every((word) => /^(?:индекс|селезен)/.test(word)))
-        return { heard: [], told: 'посчитай индекс селезёнки' };
-      const words = calculation(reportedIn(said), `${around.before}\n${before}`);
-      return { heard: [words ? { words } : { said }] };
-    }
+    case 'count':
+      return { heard: [counted(reportedIn(said), said, `${toldIn(around)}\n${before}`)] };
     case 'size': {
       const isSize = /мер/i.test(said);
       // «Вставь размер, выпота нет»
@@ -331,6 +336,8 @@ function partNamed(words: string, sections: readonly SectionHeading[]): string |
   return !isFinding(norm(words)) && sections.some(isCalled) ? words : undefined;
 }
 
+const ASKS_WHAT = /(?:^| )(?:какой|сколько)(?= |$)/i;
+
 /** The parts of one breath in the order in which they were said. */
 export function heardIn(said: string, around: Around): Heard[] {
   const { before, autotexts, sections } = around;
@@ -353,10 +360,30 @@ export function heardIn(said: string, around: Around): Heard[] {
     : autoNamed(autotexts, normal);
   if (autotext) return [{ autotext, said: phrase }];
 
+  const orders = ordersIn(phrase);
+  // «Объём сотри» asks for none.
+  const mayAsk = orders.every(({ asks }) => /count|size|put/.test(asks) || (asks === 'talk' && ASKS_WHAT.test(phrase)));
+  const request =
+    requestIn(phrase, toldIn(around)) ??
+    (mayAsk ? answerableIn(phrase, asWritten(toldIn(around)), isOrdering) : undefined);
+  if (request) {
+    const [head, rest] = [phrase.slice(0, request.start), phrase.slice(request.end).trim()];
+    const told = `${toldIn(around)}\n${head}`;
+    const heardOf = (text: string, before: string) =>
+      /[а-яёa-z\d]/i.test(text) ? heardIn(text, { ...around, before, dictionary: '' }) : [];
+    const asked = phrase.slice(request.start, request.end).trim();
+    const parts = [...heardOf(head, before), counted(request.asked, asked, told)];
+    if ('words' in parts.at(-1)! || !/\d/.test(rest)) return [...parts, ...heardOf(rest, `${before}\n${head}`)];
+    // «Посчитай объём · узла 30 на 20 на 10 мм»
+    const sized = /^[^\d\s]/.test(rest) ? `размеры ${rest}` : rest;
+    const later = counted(request.asked, asked, `${told}\n${sized}`);
+    return [...parts.slice(0, -1), ...heardOf('words' in later ? sized : rest, `${before}\n${head}`), later];
+  }
+
   const parts: Heard[] = [];
   let [from, text, isAdded] = [0, '', false];
   const report = () => wordsOf(isAdded ? asAdded(text) : text, sections);
-  for (const found of ordersIn(phrase)) {
+  for (const found of orders) {
     if (found.start < from) continue;
     // «Ой», «стоп, нет, левая» correct what was said.
     if (correctsWords(found.asks, phrase.slice(found.start))) {

@@ -403,6 +403,7 @@ export function heard(said: string): void {
   const dictionary = loadPref(SETTINGS.words, '');
   const found = heardIn(said, {
     before: saidLast(report),
+    dictated: dictated(),
     sections: report.sections,
     sectionOf: (phrase, last = panel.active) => sectionOf(phrase, last),
     autotexts: autotexts(),

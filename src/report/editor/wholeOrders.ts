@@ -1,7 +1,6 @@
 // no-i18n-file: spoken Russian
 /** An order with all the words that belong to it: what was learned may leave out the rest of a name, which is said in reports, too. */
 import type { SectionHeading } from '../../base/records/report.ts';
-import { askedIn } from '../drafting/calculated.ts';
 import { dWords } from '../language/forms.ts';
 import { UNIT } from '../language/units.ts';
 import { isFinding, isNoun, isStructure } from '../placing/learned.ts';
@@ -147,15 +146,6 @@ export function withWhole(
       return isPlace || (isOfRest && !isFinding(first) && !isStructure(first))
         ? { ...order, names: rest, said: phrase, end: phrase.length }
         : withNewWords(order, phrase);
-    }
-    case 'count': {
-      // «Посчитай отношение · правого желудочка к левому»
-      const asked = askedIn(phrase.slice(order.start));
-      const end = asked ? order.start + asked.index + asked[0].length : 0;
-      // «Посчитай отношение правого к левому · выпота нет», but «объём · кисты»
-      const isWhole =
-        end > order.end || dWords(phrase.slice(end, order.end)).some((word) => word === 'нет' || isFinding(word));
-      return asked && isWhole ? { ...order, said: phrase.slice(order.start, end), end } : order;
     }
     case 'edit': {
       // «Отростка диаметр · замени на 13»

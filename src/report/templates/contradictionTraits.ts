@@ -45,7 +45,7 @@ const SIZE = /^(?:\d|(?:[смк]?м|мл|до|на|x|х)$)/;
 
 /** «Канал 9 мм» is much less than the ready «16 мм», and a node of 24 mm much more than one of 11. */
 function sizeWord(size: string, behind: string, ready: string): string {
-  const [, unit] = /^ ([см])(?:м|антим)/.exec(behind) ?? [];
+  const [, unit] = /^ ([см])(?:м(?![²³])|антим)/.exec(behind) ?? [];
   const [own, other] = [size, ready].map((one) => Number(one.replace(',', '.'))) as [number, number];
   const mm = (unit === 'с' ? 10 : 1) * own;
   const steps = Math.round(ready ? 2 * Math.log2(mm / other) : Math.log2(mm));

@@ -16,7 +16,7 @@ import { onlyNames, type PlacedRemark, readerOf } from '../../placing/reportRead
 import { ALL, type KnownSection, METHOD, OTHERS, WHOLE_STUDY } from '../../placing/reportSubjects.ts';
 import { isAdjective, isOblique, isPredicate } from '../../placing/wordForms.ts';
 import { plainWords, wordsOf } from '../../placing/words.ts';
-import { lacksSize, withAnswers } from '../calculated.ts';
+import { answered, lacksSize, withoutMarks } from '../calculated.ts';
 import { isAdvice } from '../conclusion/advice.ts';
 import { conclusionRange, dictatedConclusion, withoutAlsoConcluded } from '../conclusion/dictated.ts';
 import { isTalk, namesSide, onlyNamesStudy, studyWords } from '../pieces/idleWords.ts';
@@ -96,7 +96,8 @@ export function* planning(sections: KnownSection[], heard: string): Steps<Routin
   const written = asWritten(heard, sections);
   yield;
   const { text, fixed } = yield* applyingCorrections(written);
-  const { text: said, added } = withoutAlsoConcluded(withAnswers(text));
+  const { text: counted, answers } = answered(text);
+  const { text: said, added } = withoutAlsoConcluded(counted);
   yield;
   const result: RoutingPlan = { items: [], unclear: [], attention: [], fixed };
   const place = (to: number, said: string) => {
@@ -159,7 +160,13 @@ export function* planning(sections: KnownSection[], heard: string): Steps<Routin
   if (saysStudy && !result.items.length && !result.unclear.length)
     place(conclusion, sections[conclusion]?.x?.trim() || saysStudy);
   const placed = [...result.items.map(({ text }) => text), ...result.unclear].join('\n');
-  return { ...result, attention: distinct(result.attention), fixed: standing(result.fixed, placed) };
+  const withAnswer = (one: string) => withoutMarks(one, answers);
+  return {
+    items: result.items.map((item) => ({ ...item, text: withAnswer(item.text) })),
+    unclear: result.unclear.map(withAnswer),
+    attention: distinct(result.attention).map(withAnswer),
+    fixed: standing(result.fixed, placed),
+  };
 }
 
 export const plan = (sections: KnownSection[], said: string): RoutingPlan => inOneGo(planning(sections, said));

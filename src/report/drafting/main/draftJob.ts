@@ -71,7 +71,8 @@ export async function createDraftJob(
   await yieldToPage();
   const { text: said, fixed } = await inSlices(applyingCorrections(dictation.text));
   await yieldToPage();
-  const clinical = asWritten(draftSpeech(said).text, sections);
+  // The plan answers what is asked, once it has read the remarks.
+  const clinical = asWritten(draftSpeech(said, false).text, sections);
   await yieldToPage();
   const planned = request.fromSections
     ? fromSections(sections, request.sectionInputs)
