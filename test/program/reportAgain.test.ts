@@ -91,3 +91,42 @@ test.each([
     );
   },
 );
+
+test.each(['simple', 'detailed'])(
+  'an order that was not carried out is asked about once, also after the report was closed: %s',
+  async (mode) => {
+    const { files } = await writeStudy(testFolder(), { uid: UID, series: [{ slices: 1, rows: 64, cols: 64 }] });
+    const { program } = await runProgram();
+    const clipboard = vi.spyOn(program.platform.clipboard, 'writeText').mockResolvedValue();
+    async function open(): Promise<ViewerPage> {
+      const viewer = await viewerPage(program, program.viewerOpening.open(files, { newWindow: true })!);
+      await viewer.settled();
+      await viewer.run((_, simple) => localStorage.setItem('osr_report_simple', simple), mode === 'simple' ? '1' : '0');
+      await viewer.run(({ Report }) => Report.toggle(true));
+      await viewer.page.waitForSelector('.rep-section');
+      return viewer;
+    }
+    const say = (viewer: ViewerPage, ...said: string[]) =>
+      viewer.run(({ Report }, phrases) => phrases.forEach(Report.heard), said);
+
+    const before = await open();
+    await say(before, 'в печени киста 14 мм', 'замени 44 на 45', 'замени 88 на 89', 'отмена', 'марина закрой дверь');
+    if (mode === 'simple') {
+      await before.page.locator('#report-assemble').click();
+      await before.until(() => document.querySelector('#report .assembled') !== null);
+    }
+    await before.run(({ Report }) => Report.finishShift());
+    before.window.close();
+    await vi.waitUntil(() => before.window.destroyed);
+
+    const after = await open();
+    const question = () => after.run(() => document.querySelector('#report-confirm')!.textContent);
+    await after.page.click('#report-copy');
+    await vi.waitFor(async () => expect(await question()).toMatch(/Не выполнено.*«замени 44 на 45»(?!,)/));
+    expect(clipboard).not.toHaveBeenCalled();
+    for (const times of [1, 2]) {
+      await after.page.click('#report-copy');
+      await vi.waitFor(() => expect(clipboard).toHaveBeenCalledTimes(times));
+    }
+  },
+);

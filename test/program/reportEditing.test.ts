@@ -425,7 +425,11 @@ test('behind an order that changed nothing, a size is taken back without its phr
   await say('вставь размер');
   await viewer.shows('.rep-raw', 'киста печени 12 мм');
   await say('удали слово камень', 'убери размер');
-  expect(await viewer.page.$eval('.rep-raw', ({ textContent }) => textContent)).toBe('киста печени');
+  const raw = () => viewer.page.$eval('.rep-raw', ({ textContent }) => textContent);
+  expect(await raw()).toBe('киста печени');
+  // The last phrase has none.
+  await say('селезёнка обычная', 'убери размер');
+  expect(await raw()).toContain('селезёнка обычная');
 });
 
 test.each(['simple', 'detailed'] as const)(

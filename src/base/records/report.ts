@@ -88,6 +88,13 @@ export interface ReportResult {
   finds: ResultFinding[];
 }
 
+/** An order to change the report that was not carried out. */
+export interface OpenOrder {
+  said: string;
+  /** The words of the report that it speaks of. Once they no longer stand together there, the doctor has seen to it. */
+  about: string;
+}
+
 /** A report's ready text as it left the panel last. */
 export interface HandedOut {
   sections: {
@@ -121,6 +128,8 @@ export interface ReportFile {
   asm: KeptDraft | null;
   /** Groups of wordings on which the recognisers disagreed. */
   voiceConflicts: string[][];
+  /** Absent in the files of earlier versions. */
+  openOrders?: OpenOrder[];
   /** Absent until the report is copied or goes out in another way. */
   handedOut?: HandedOut;
   updated: number;

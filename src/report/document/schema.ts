@@ -11,7 +11,7 @@ import { addText, exactText, htmlOf, htmlOfRead, isPassage, type Passage, type P
 export type Part = 'title' | 'before' | 'said' | 'ready';
 
 /** Beside its texts a report has records that come back with undo, too. */
-export const RECORDS = ['tpl', 'live', 'log', 'results', 'asm', 'voiceConflicts', 'handedOut'] as const;
+export const RECORDS = ['tpl', 'live', 'log', 'results', 'asm', 'voiceConflicts', 'openOrders', 'handedOut'] as const;
 
 function elementOf(html: Markup): HTMLElement {
   const inert = document.createElement('template');

@@ -77,8 +77,12 @@ const prepositionIn = ({ said, names }: SpokenOrder): string =>
 const withoutOrdering = (names: string): string =>
   stretchOf(names, (word) => !isOrdering(word) && !isOf(word)) || names;
 
-const asSubject = (order: SpokenOrder): string =>
-  nominative(asWritten(withoutOrdering(order.names).replace(CONCLUSION, 'заключение')), prepositionIn(order));
+function asSubject(order: SpokenOrder): string {
+  const before = prepositionIn(order);
+  // «Давай теперь правую ногу»
+  const names = asWritten(withoutOrdering(order.names).replace(CONCLUSION, 'заключение'));
+  return nominative(names, isPreposition(before) ? before : '');
+}
 
 /** What turns to the section that an order names, or to something in it: what comes next is said of that. */
 function turnTo(order: SpokenOrder, { sections }: Around): string {
@@ -89,6 +93,13 @@ function turnTo(order: SpokenOrder, { sections }: Around): string {
   if (called && (!isOther || /раздел/i.test(order.said))) return `${called.t}:`;
   // «Перейди к холедоху» and «теперь левая», but «ну, теперь цифры»
   const words = dWords(name);
+  const [first = '', thing = ''] = words;
+  // «Теперь правую ногу»: reports say only the side.
+  const isOnlySide =
+    words.length === 2 &&
+    /^(?:лев|прав)/.test(first) &&
+    ![isStructure, namesOrgan, isAdjective].some((is) => is(thing));
+  if (isOnlySide && !dWords(order.names).some(isFinding)) return capitalised(`${first}:`);
   if (words.some(isFinding)) return '';
   const isKnown =
     TO_LEVEL.test(name) || words.some((word) => isStructure(word) || namesOrgan(word) || /^(?:лев|прав)/.test(word));
@@ -182,7 +193,7 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
       if (isConclusion && told && !rest) return { heard: [{ said, command: 'conclude', of: asAdded(told) }] };
       if (isConclusion) return { heard: [{ said, command: 'conclude' }], told };
       // «Добавь к очагу, что он с кальцинатом»
-      const isBehind = isOfTold && (!place || isToldIn(around.before, names));
+      const isBehind = isOfTold && (!place || isToldIn(toldIn(around), names));
       if (isBehind && k === undefined && (rest || told)) return { heard: [{ said, command: 'add', of: names }], told };
       if (isPlace && place) return { heard: to ? heading : [{ words: 'абзац' }, ...heading], told };
       return (isPlace && names) || (names && !told)
@@ -235,6 +246,9 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
       return { heard: names ? named.map((name) => ({ words: `${name} норма` })) : [{ said, command: 'norm' }] };
     }
     case 'edit':
+      // «Последнюю фразу перепиши · старая деформация»
+      if (/(?:^| )(?:фраз|предложени|строк)/i.test(said) && dWords(rest).some(isOfReport))
+        return { heard: [{ said, command: 'undo', of: phraseMeant(order, before, around) }] };
       // «Поменяй на 23, я перемерила»
       return { heard: [{ said: said.replace(/(?<=\d(?:\s?[мс]м)?),? я [а-яё ]+$/i, ''), command: 'edit' }] };
     case 'wait': {
@@ -391,7 +405,7 @@ export function heardIn(said: string, around: Around): Heard[] {
       from = found.end;
       continue;
     }
-    const order = withWhole(found, phrase, from, sections, before);
+    const order = withWhole(found, phrase, from, sections, toldIn(around));
     text += phrase.slice(from, order.start);
     const isTold = text.trim() !== '' || parts.some((part) => 'words' in part);
     // «Вставь норма шейный, в печени киста»: the doctor may have given a text any name.
@@ -399,6 +413,9 @@ export function heardIn(said: string, around: Around): Heard[] {
       /^(?:встав|автотекст)/i.test(order.said) &&
       longestName(phrase.slice(order.start), (one) => autoNamed(autotexts, norm(one)) !== undefined);
     from = called ? order.start + called.length : order.end;
+    // «Допиши к надостной · что головка стоит высоко», «вернись к L4-L5 · там ещё утолщены связки»
+    const lead = order.asks === 'turn' ? /^ (?:там|тут|здесь)(?: ещ[её]| у нас)?(?= )/ : /^ что(?= )/;
+    from += lead.exec(phrase.slice(from))?.[0].length ?? 0;
     if (/talk|undo/.test(order.asks) && !saysSomething(phrase.slice(from))) from = phrase.length;
     const { heard, told = '' } = called
       ? { heard: [{ autotext: autoNamed(autotexts, norm(called))!, said: called }] }

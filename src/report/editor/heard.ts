@@ -35,6 +35,7 @@ import { inputTarget, insertText, isGapPointedAt, logText } from './insertText.t
 import { type Choice, isChoice, textOf } from './markup.ts';
 import { insertLast } from './measurements.ts';
 import { isToldIn } from './named.ts';
+import { asksForChange, orderLeftOpen } from './openOrders.ts';
 import { type OpenReport, PREAMBLE } from './openReport.ts';
 import { isOrdering } from './orders.ts';
 import { namesOfPatient, panelStudy } from './panelStudy.ts';
@@ -114,7 +115,14 @@ function takeBack(said: string, named?: string): void {
     if (!takeOut(named)) notUnderstood(said);
     return;
   }
-  const isOfPhrase = panel.shown!.state.doc === changedByOrder && !/отмен/i.test(said);
+  const { doc } = panel.shown!.state;
+  // «Убери размер» behind «очаг плотный» means that of another phrase.
+  const last = toUndo.doc === doc ? dictated().split('\n').at(-1)! : '';
+  if (/размер/i.test(said) && last && !/[\d_]/.test(last)) {
+    EVERYWHERE.edit!(said);
+    return;
+  }
+  const isOfPhrase = doc === changedByOrder && !/отмен/i.test(said);
   if (!isOfPhrase || !dropLast()) undoLast();
 }
 
@@ -343,7 +351,27 @@ function turnBy(step: number, said: string): void {
   else addPoint();
 }
 
-const notUnderstood = (said: string) => tell('Эта команда здесь не действует:', quoted(said));
+/** The report as it stood behind an order that was not carried out. */
+let leftOpen: unknown;
+
+/** Also what was taken for talk may ask for a change. */
+function leaveOpen(said: string): void {
+  const told = dictated();
+  if (!asksForChange(said, told)) return;
+  const { chosen } = panel;
+  const isChanged = panel.shown!.state.doc === changedByOrder;
+  const order = orderLeftOpen(said, told);
+  change(panel.shown!, ({ openOrders }) => openOrders.push(order), 'program');
+  // The next phrase still belongs there.
+  panel.chosen = chosen;
+  leftOpen = panel.shown!.state.doc;
+  if (isChanged) changedByOrder = leftOpen;
+}
+
+function notUnderstood(said: string): void {
+  leaveOpen(said);
+  tell('Эта команда здесь не действует:', quoted(said));
+}
 
 function obey(command: VoiceCommand, said: string, about?: string): void {
   if (isAssistantOn() && !isFree() && obeyAssistant(command)) return;
@@ -383,7 +411,7 @@ function place(phrase: string): void {
 const saidLast = (report: OpenReport): string => (isFree() ? report.raw : textHere());
 
 /** How many steps «отмена» takes back as long as the report stands as it did behind the last breath. */
-let toUndo = { doc: undefined as unknown, steps: 1 };
+let toUndo = { doc: undefined as unknown, steps: 1, isAside: false };
 
 /** The doctor speaks of what he said last: «нет, подождите, это по задней», «ой, это не то». */
 const DENIES = /(?:^| )(?:нет|это не)(?=[ ,]|$)/i;
@@ -414,7 +442,12 @@ export function heard(said: string): void {
   const { doc } = panel.shown!.state;
   const isAside = !parts.length;
   const isUndo = !isAside && parts.every((part) => 'command' in part && part.command === 'undo');
-  const steps = isUndo && toUndo.doc === doc ? toUndo.steps : 1;
+  const isCancelled = isUndo && doc === leftOpen && /отмен/i.test(said);
+  if (isCancelled) change(panel.shown!, ({ openOrders }) => openOrders.pop(), 'program');
+  // An order that changed nothing is all that «отмена» takes back.
+  const behind = isCancelled && !toUndo.isAside ? 0 : toUndo.steps;
+  const steps = isUndo && toUndo.doc === doc ? behind : 1;
+  if (isAside) leaveOpen(said);
   if (isAside || !steps) tell('Не вошло в протокол:', quoted(said));
   if (steps > 1) undoLast();
   for (const part of steps ? parts : []) {
@@ -425,6 +458,7 @@ export function heard(said: string): void {
   }
   const now = panel.shown!.state.doc;
   const changesWords = parts.some((part) => 'command' in part && /^(?:edit|move)$/.test(part.command ?? ''));
-  if (changesWords && now !== doc) changedByOrder = now;
-  toUndo = { doc: now, steps: stepsBehind(said, isAside, isUndo, now !== doc) };
+  const isWritten = now !== doc && now !== leftOpen;
+  if (changesWords && isWritten) changedByOrder = now;
+  toUndo = { doc: now, steps: stepsBehind(said, isAside, isUndo, isWritten), isAside };
 }

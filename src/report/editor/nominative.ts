@@ -13,6 +13,11 @@ const OF_ADJECTIVES: Ending[] = [
   [/(?:[ое]й|[ую]ю)$/, ['ая', 'яя']],
   [/([ыи])(?:х|ми?)$/, ['$1е']],
 ];
+/** «Узел» loses a vowel in «узлу» and «узла». */
+const fleeting = (ending: string): Ending => [
+  new RegExp(`([^аеёиоуыэюя])([лнрцм])${ending}$`),
+  ['$1е$2', '$1о$2', '$1$2', '$1$2о'],
+];
 /** By the preposition before them. */
 const OF_NOUNS: [preposition: RegExp, endings: Ending[]][] = [
   [
@@ -20,6 +25,7 @@ const OF_NOUNS: [preposition: RegExp, endings: Ending[]][] = [
     [
       PLURAL,
       [/ку$/, ['к', 'ек', 'ок', 'ко']],
+      fleeting('у'),
       [/у$/, ['о', '']],
       [/ю$/, ['ь', 'е', 'й']],
       [/е$/, ['а', 'я']],
@@ -33,6 +39,7 @@ const OF_NOUNS: [preposition: RegExp, endings: Ending[]][] = [
       PLURAL,
       [/(?:ов|ев|ей)$/, ['ы', 'и', 'а']],
       [/[ео]к$/, ['ки']],
+      fleeting('а'),
       [/а$/, ['о', '']],
       [/я$/, ['ь', 'е', 'й']],
       [/ы$/, ['а']],

@@ -2,6 +2,7 @@
 import * as v from 'valibot';
 import type { KeptDraft } from '../../base/records/drafts.ts';
 import type {
+  OpenOrder,
   ReportFile,
   ReportResult,
   ReportSection,
@@ -27,6 +28,7 @@ export interface OpenReport extends Omit<ReportFile, 'version' | 'updated' | 'se
   sections: OpenSection[];
   asm: Draft | null;
   results: ReportResult[];
+  openOrders: OpenOrder[];
 }
 
 /** What is known of the sound behind the free dictation. None of it is saved. */
@@ -51,7 +53,7 @@ export function newReport(template?: ReportTemplate): OpenReport {
   const sections = (template?.sections ?? []).map(
     (section): ReportSection => ({ ...headingOf(section), said: '', tpl: markupHtml(section.x), off: false }),
   );
-  const empty = { live: null, log: [], results: [], raw: '', asm: null, voiceConflicts: [] };
+  const empty = { live: null, log: [], results: [], raw: '', asm: null, voiceConflicts: [], openOrders: [] };
   return { tpl: template?.id ?? '', sections, ...empty };
 }
 
@@ -109,6 +111,7 @@ const HANDED_OUT = v.object({
   ),
   beside: v.string(),
 });
+const OPEN_ORDER = v.object({ said: v.string(), about: v.string() });
 const CONFLICT = v.pipe(v.array(v.pipe(v.string(), v.regex(/\S/))), v.minLength(2));
 
 const REPORT = v.object({
@@ -121,6 +124,7 @@ const REPORT = v.object({
   rawMarkup: orNone(MARKUP),
   asm: v.fallback(v.pipe(v.unknown(), v.transform(readKeptDraft)), null),
   voiceConflicts: soundOnes(CONFLICT),
+  openOrders: soundOnes(OPEN_ORDER),
   handedOut: orNone(HANDED_OUT),
 });
 

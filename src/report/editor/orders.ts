@@ -1,3 +1,4 @@
+// no-i18n-file: spoken Russian
 /** The orders in a breath: which of its words are said to the program, and what they ask for, as `npm run learn` has learned it. */
 import { lazily } from '../../base/lazily.ts';
 import { low } from '../../base/wordEdges.ts';

@@ -104,7 +104,7 @@ function withNewWords(order: SpokenOrder, phrase: string): SpokenOrder {
 const TO_TOLD = new RegExp(`^(?:\\S+ )*?(?:${ADDING})\\S* (?:к|про) (\\S+)`, 'i');
 /** «Про шею допиши ещё · что вывихов нет», «там, где отёк, допиши · и книзу» */
 const OF_NAMED = new RegExp(
-  `^(?:\\S+ )*?(?:(?:к|про) (\\S+)(?: \\S+)??|где (.+?)) (?:${ADDING})\\S*(?: ещ[её])?(?: что)?(?= |$)`,
+  `^(?:\\S+ )*?(?:(?:к|про) (\\S+)(?: \\S+){0,3}?|где (.+?)) (?:${ADDING})\\S*(?: ещ[её])?(?: что)?(?= |$)`,
   'i',
 );
 
@@ -124,7 +124,10 @@ export function withWhole(
   // «Напиши, что», «поставь в конец»
   const saysWhere = WHERE.test(order.said) && !/ на /.test(order.said);
   const adds = ADDS.test(order.said) || (order.asks === 'edit' && (saysWhere || / что$/.test(order.said)));
-  const isAdding = /edit|talk/.test(order.asks) && adds && !/ слов/i.test(order.said);
+  // «Вернись к узлу и допиши, что», but «к правой почке»
+  const [thing = ''] = dWords(order.names);
+  const isTurn = order.asks === 'turn' && !namesOrgan(thing) && !describesThing(thing) && isToldIn(told, order.names);
+  const isAdding = (/edit|talk/.test(order.asks) || isTurn) && adds && !/ слов/i.test(order.said);
   if (isAdding) return withWhole({ ...order, asks: 'put' }, phrase, from, sections, told);
   // «Только не камешек напиши, а конкремент»
   const [, old = ''] = (order.asks === 'talk' && /(?:^| )не ([а-яё]{4,}) .*а [а-яё]+$/i.exec(order.said)) || [];
@@ -157,10 +160,13 @@ export function withWhole(
       );
     }
     case 'put': {
+      // «К узлу 19 мм · допиши, что»
+      const before = phrase.slice(from, order.start);
+      const start = /^ ?(?:ко?|про) /i.test(before) ? phrase.indexOf(before.trim(), from) : order.start;
       const behind = phrase.slice(order.start);
-      const [said, about, place] = OF_NAMED.exec(behind) ?? [];
+      const [said, about, place] = OF_NAMED.exec(phrase.slice(start)) ?? [];
       if (said && (about || isToldIn(told, place!)))
-        return { ...order, names: about ?? place!, said, end: order.start + said.length };
+        return { ...order, names: about ?? place!, said, start, end: start + said.length };
       if (order.names) return withTitle(order, phrase, sections);
       const [untilName = '', names = ''] = TO_TOLD.exec(behind) ?? [];
       return isToldIn(told, names) ? { ...order, names, said: untilName, end: order.start + untilName.length } : order;

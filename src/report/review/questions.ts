@@ -3,19 +3,20 @@ import { T } from '../../i18n/language.ts';
 import { lacksSize } from '../drafting/calculated.ts';
 import { templateDoubts } from '../editor/leaving.ts';
 import { textOf } from '../editor/markup.ts';
+import { openOrdersIn } from '../editor/openOrders.ts';
 import type { OpenReport } from '../editor/openReport.ts';
 import { draftTexts, withoutDraft } from '../editor/savedDraft.ts';
 import { isSimple, type StudyReport } from '../editor/state.ts';
 import { ui } from '../elements/elements.ts';
 import { saysCorrection, withCorrectionsJoined } from '../language/corrections.ts';
-import { sentencesOf } from '../language/forms.ts';
+import { distinct, sentencesOf } from '../language/forms.ts';
 import { assistedIn, impressionChanged, STALE } from './conclusion.ts';
 import { type DraftAction, isAssembling } from './draftState.ts';
 import { holdText, openDoubts, reviewOf, tail } from './keptDraft.ts';
 
 interface Question {
   /** `words`: something that was said would stay behind. Where that is all there is, no second press answers it. */
-  about: 'all' | 'words' | 'conclusion' | 'draft' | 'correction' | 'template';
+  about: 'all' | 'words' | 'conclusion' | 'draft' | 'correction' | 'order' | 'template';
   /** Beside what else is open then: the second press answers all of it. */
   sentences: string[];
 }
@@ -73,12 +74,21 @@ function staysBehind(held: StudyReport, accepting: boolean): string {
   return isWaiting ? NOT_ASSEMBLED : '';
 }
 
+/** Which orders were not carried out; empty when all were. */
+export function ordersLeftOpen(leaving: OpenReport): string[] {
+  const said = distinct(openOrdersIn(leaving).map((order) => `«${order.said}»`));
+  return said.length
+    ? ['Не выполнено. Исправьте сами или нажмите ещё раз, чтобы оставить как есть:', said.join(', ')]
+    : [];
+}
+
 const WHY_HELD: Record<Question['about'], string> = {
   all: 'Часть сказанного не вошла в описание.',
   words: 'Часть сказанного не вошла в описание.',
   conclusion: STALE,
   draft: 'Черновик ещё не сверен с диктовкой.',
   correction: 'В тексте осталась поправка.',
+  order: 'Часть команд не выполнена.',
   template: 'В тексте шаблона остались вопросы.',
 };
 
@@ -110,5 +120,6 @@ export function questionBefore(held: StudyReport, action: DraftAction): Question
         : 'В тексте осталась поправка. Исправьте её или нажмите ещё раз, чтобы оставить:',
       `«${corrections}»`,
     );
-  return action !== 'accept' && templateDoubts().length ? ask('template') : null;
+  if (action === 'accept') return null;
+  return openOrdersIn(leaving).length ? ask('order') : templateDoubts().length ? ask('template') : null;
 }

@@ -2,18 +2,19 @@
 import { asOneStep, change } from '../document/changes.ts';
 import { conclusionIndex } from '../drafting/sections.ts';
 import { letTemplateGo, revealDoubt, templateDoubts } from '../editor/leaving.ts';
+import { openOrdersIn } from '../editor/openOrders.ts';
 import { noVoice, type OpenReport } from '../editor/openReport.ts';
 import { refreshPanel } from '../editor/reportEvents.ts';
 import { asTaken, withoutDraft } from '../editor/savedDraft.ts';
 import { publishCurrent } from '../editor/saving.ts';
 import { lines } from '../editor/sectionText.ts';
-import { panel } from '../editor/state.ts';
+import { panel, type StudyReport } from '../editor/state.ts';
 import { tell, ui } from '../elements/elements.ts';
 import { noteWordWarning } from '../word/openInWord.ts';
 import { impressionChanged, impressionSource, STALE } from './conclusion.ts';
 import { assemblies, type DraftAction, isAssembling } from './draftState.ts';
 import { tail } from './keptDraft.ts';
-import { asked, asLeaving, correctionsIn, questionBefore, settled } from './questions.ts';
+import { asked, asLeaving, correctionsIn, ordersLeftOpen, questionBefore, settled } from './questions.ts';
 
 const CONFIRMATION_HOLDS_MS = 8000;
 
@@ -43,6 +44,14 @@ export function asmDone(accepted: boolean): void {
   );
 }
 
+/** The doctor was asked about them, and nobody asks again. */
+function letOrdersGo(held: StudyReport, leaving: OpenReport): void {
+  const open = openOrdersIn(leaving);
+  if (!open.length) return;
+  const openOrders = leaving.openOrders.filter((order) => !open.includes(order));
+  change(held, (report) => Object.assign(report, { openOrders }), 'program');
+}
+
 /** Before the report leaves the panel or the draft is accepted. False stops that; the doctor was told why. */
 export function takeDraft(action: DraftAction): boolean {
   const held = panel.shown;
@@ -57,7 +66,10 @@ export function takeDraft(action: DraftAction): boolean {
   const isAnswered =
     last?.action === action && last.described === described && Date.now() - last.at <= CONFIRMATION_HOLDS_MS;
   if (question && (question.about === 'all' || !isAnswered)) {
-    const others = [described && STALE, ...(action === 'accept' ? [] : templateDoubts())];
+    const others = [
+      described && STALE,
+      ...(action === 'accept' ? [] : [...ordersLeftOpen(leaving), ...templateDoubts()]),
+    ];
     const sentences = [...(question.about === 'all' ? [] : others), ...question.sentences].filter(Boolean);
     asked.set(report, { action, described, at: Date.now(), sentences });
     refreshPanel();
@@ -69,7 +81,10 @@ export function takeDraft(action: DraftAction): boolean {
 
   asked.delete(report);
   asOneStep(() => {
-    if (action !== 'accept') letTemplateGo();
+    if (action !== 'accept') {
+      letTemplateGo();
+      letOrdersGo(held, leaving);
+    }
     // The doctor has now looked at the conclusion against the changed description.
     if (described)
       change(held, ({ sections }) => {

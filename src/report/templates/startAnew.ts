@@ -33,8 +33,8 @@ export async function applyTemplate(id: string, force = false): Promise<void> {
   const question = 'Начать описание заново по другому шаблону? Набранный текст и вставленные измерения будут стёрты.';
   if (!force && shownHasWork() && !(await confirm(question, 'Начать заново'))) return;
   if (panel.shown !== held) return;
-  const { raw, rawMarkup, voiceConflicts } = held.report;
-  replaceReport({ ...newReport(template), raw, rawMarkup, voiceConflicts });
+  const { raw, rawMarkup, voiceConflicts, openOrders } = held.report;
+  replaceReport({ ...newReport(template), raw, rawMarkup, voiceConflicts, openOrders });
 }
 
 export const canRestart = (): boolean => shownTemplate() !== undefined && isAtRest();

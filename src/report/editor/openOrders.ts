@@ -1,0 +1,66 @@
+/** Orders to change the report that were heard and not carried out. The doctor is asked about them before it leaves. */
+import type { OpenOrder } from '../../base/records/report.ts';
+import { PLAIN_FIX } from '../language/corrections.ts';
+import { sentencesOf } from '../language/forms.ts';
+import { asWritten } from '../language/spelling.ts';
+import { likeness, type Word, wordsIn } from '../placing/changedWords.ts';
+import learned from './learned-changes.json';
+import { textOf } from './markup.ts';
+import type { OpenReport } from './openReport.ts';
+import { isOrdering, ordersIn } from './orders.ts';
+
+const cues = new Set(learned.cues);
+
+/** The others wait, talk to somebody, or turn to a section. */
+const CHANGES = /^(?:put|undo|clear|drop|edit|count|size|auto)$/;
+
+const isValue = ({ kind }: Word): boolean => /number|level|side|ordinal/.test(kind);
+const isAmong = (words: readonly Word[], word: Word): boolean =>
+  words.some((one) => /same|form/.test(likeness(one, word)));
+
+/** «14», «15 мм» and «слева», but not «5 минут» */
+const tellsValue = (words: readonly Word[]): boolean =>
+  words.some(
+    ({ kind }, i) =>
+      /level|side/.test(kind) || (kind === 'number' && (!words[i + 1] || /unit|not|prep/.test(words[i + 1]!.kind))),
+  );
+
+/** Also «нет, вру, 14», «да, справа 75, перепиши» and, behind `told`, «ой, кнаружи, конечно», which are taken for talk. */
+export function asksForChange(said: string, told = ''): boolean {
+  if (ordersIn(said).some(({ asks }) => CHANGES.test(asks))) return true;
+  const [words, last] = [said, told.slice(told.lastIndexOf('\n') + 1)].map(wordsIn) as [Word[], Word[]];
+  const isCorrection = PLAIN_FIX.test(said) || /(?:^| )не \S+ а /i.test(said);
+  const isOrder = words.some(({ text }) => cues.has(text) && isOrdering(text));
+  const isOpposed = (word: Word) => last.some((one) => likeness(word, one) === 'opposed');
+  return (tellsValue(words) && (isCorrection || isOrder)) || (isCorrection && words.some(isOpposed));
+}
+
+/**
+ * «Гематома 11» for «у гематомы исправь на 13»: what it names in a phrase that was told, and the values of the kind that it
+ * changes. «Смени сторону» has none.
+ */
+export function orderLeftOpen(said: string, told: string): OpenOrder {
+  const order = wordsIn(asWritten(said));
+  const kinds = order.filter(isValue).map(({ kind }) => kind);
+  const isNamed = (word: Word) => !/prep|unit|not/.test(word.kind) && isAmong(order, word);
+  const phrases = told.split('\n').map(wordsIn);
+  const named = phrases.map((words) => words.filter(isNamed).length);
+  const phrase = phrases[named.lastIndexOf(Math.max(...named))]!;
+  const isMeant = (word: Word) => isNamed(word) || (kinds.length ? kinds.includes(word.kind) : word.kind === 'side');
+  return {
+    said,
+    about: phrase
+      .filter(isMeant)
+      .map(({ text }) => text)
+      .join(' '),
+  };
+}
+
+/** Those that still hold for what the report says. One phrase may have become two sentences. */
+export function openOrdersIn({ openOrders, sections }: Pick<OpenReport, 'openOrders' | 'sections'>): OpenOrder[] {
+  if (!openOrders.length) return [];
+  const told = sections.flatMap(({ t, said }) =>
+    sentencesOf(textOf(said)).map((one, i, all) => wordsIn([t, one, all[i + 1]].join(' '))),
+  );
+  return openOrders.filter(({ about }) => told.some((words) => wordsIn(about).every((word) => isAmong(words, word))));
+}
