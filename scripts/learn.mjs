@@ -2,11 +2,12 @@
 // measures how well that reads the dictations that were held back; which ready sentences a finding makes untrue; and which words are
 // said to the program. `npm run learn measure` only measures the first, after a change of the code; `npm run learn ready` learns only
 // the second, `npm run learn orders` only the third, `npm run learn corrections` only what a doctor means who changes something,
-// and `npm run learn context` only what the remarks before one tell of it.
+// `npm run learn context` only what the remarks before one tell of it, and `npm run learn commas` only where commas stand.
 import { readFileSync, writeFileSync } from 'node:fs';
 import { availableParallelism } from 'node:os';
 import { isMainThread, parentPort, Worker, workerData } from 'node:worker_threads';
 import { reportCode } from './learning/code.mjs';
+import { commas } from './learning/commas.mjs';
 import { context } from './learning/context.mjs';
 import { contradictions, figures as figuresOfReady, learnRun } from './learning/contradictions.mjs';
 import { changes, figuresOfChanges } from './learning/corrections.mjs';
@@ -48,6 +49,7 @@ const ALONE = {
 const WORK = {
   writtenBreaths: (breaths) => breaths.map((breath) => [breath, asWritten(breath)]),
   part: ({ part, written }) => learnPart(part, examples(), from(written)),
+  commas: async (written) => ({ 'placing/learned-commas': await commas(from(written)) }),
   context: async (written) => ({ 'placing/learned-context': await context(from(written)) }),
   readyRun: learnRun,
   learn: (name) => ALONE[name].learn(),
@@ -115,12 +117,13 @@ async function learnAll() {
   write({ 'language/written-words': writtenWords(), 'placing/learned-words': wordVectors() });
   const written = await writtenBreaths();
   const words = inThread('part', { part: 'words', written });
-  const [remarks, context, changes] = await Promise.all([
+  const [commas, remarks, context, changes] = await Promise.all([
+    inTurn('commas', written),
     learned((part) => (part === 'words' ? words : inTurn('part', { part, written }))),
     inTurn('context', written),
     correctionsBehind(words),
   ]);
-  write({ ...context, ...changes });
+  write({ ...commas, ...context, ...changes });
   write({ 'placing/learned': { of: await sourcesDigest(), ...remarks } }, 1);
   // It reads the findings as the program does by now.
   const [ready] = await Promise.all([inThread('learn', 'ready'), measure()]);
@@ -144,7 +147,7 @@ if (!isMainThread) parentPort.postMessage(await WORK[workerData.name](workerData
 else {
   const only = process.argv[2];
   if (!only) await learnAll();
-  if (only === 'context') write(await inThread('context', await writtenBreaths()));
+  if (['commas', 'context'].includes(only)) write(await inThread(only, await writtenBreaths()));
   if (only in ALONE) write(await inThread('learn', only));
   if (only === 'measure') await measure();
   await Promise.all(Object.keys(ALONE).flatMap((name) => (!only || only === name ? measureAlone(name) : [])));

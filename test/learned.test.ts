@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { commasDigest } from '../scripts/learning/commas.mjs';
 import { contextDigest } from '../scripts/learning/context.mjs';
 import figures from '../scripts/learning/figures.json';
 import { figuresOf, lostWords, readBy } from '../scripts/learning/heldBack.mjs';
@@ -6,12 +7,14 @@ import { sourcesDigest } from '../scripts/learning/sources.mjs';
 import { plan } from '../src/report/drafting/local/plan.ts';
 import { asWritten } from '../src/report/language/spelling.ts';
 import learned from '../src/report/placing/learned.json';
+import commas from '../src/report/placing/learned-commas.json';
 import context from '../src/report/placing/learned-context.json';
 import { saysNormal } from '../src/report/placing/normal.ts';
 
 test('the report has learned from all that it reads now; else run `npm run learn`', async () => {
   expect(learned.of).toBe(await sourcesDigest());
   expect(context.of).toBe(await contextDigest());
+  expect(commas.of).toBe(await commasDigest());
 });
 
 /** Raise these with the figures. */

@@ -1,5 +1,6 @@
 /** Where the commas of a remark belong. */
 import { inOneGo } from '../../base/yielding.ts';
+import { commaScores } from './commaScores.ts';
 import { cutIntoClauses } from './cuts.ts';
 import { tokensOf } from './features.ts';
 import { isFinding, isNoun, isStructure } from './learned.ts';
@@ -8,7 +9,7 @@ import { tellsWhere } from './places.ts';
 import { isAdjective, isPredicate, isPreposition, OF_PLACE } from './wordForms.ts';
 
 /** Rather a comma too few than one too many. */
-const SURELY = 0.5;
+const SURELY = 0.2;
 
 /** Where several are named before anything is said of them, rather one too many: «печень, почки, селезёнка обычные». */
 const IN_LIST = -1;
@@ -35,6 +36,7 @@ export function withCommas(text: string, surely = SURELY): string {
   const tokens = tokensOf(text);
   const words = tokens.map(({ word }) => word);
   const lastName = endOfNames(words);
+  const scores = commaScores(words);
   const gaps = tokens.map(({ word, start }, i) => {
     if (!i) return { begins: 0, goesOn: 0 };
     const { word: last, end } = tokens[i - 1]!;
@@ -48,7 +50,12 @@ export function withCommas(text: string, surely = SURELY): string {
     const isThere = [isNoun, isAdjective, isPredicate].some((says) => says(word)) && tellsWhere(words.slice(0, i));
     if (isThere || (isPredicate(word) && text[tokens[i]!.end] !== '-' && onlyPlaces(words.slice(0, i))))
       return { begins: -Infinity, goesOn: 0 };
-    return { begins: -Math.min(surely, i > lastName ? surely : IN_LIST), goesOn: 0 };
+    const least = Math.min(surely, i > lastName ? surely : IN_LIST);
+    // «Грыжа 9 мм сдавливает корешок», and «нет, частичный разрыв», which no report says
+    const isFirstSaid = isPredicate(word) && !words.slice(0, i).some(isPredicate);
+    const score = isFirstSaid || (i === 1 && last === 'нет') ? least : scores[i]!;
+    // What the cutter has learned counts as much.
+    return { begins: score - 2 * least, goesOn: 0 };
   });
   const starts = new Set(inOneGo(cutIntoClauses(words, gaps)).map(({ from }) => from));
   return tokens

@@ -162,6 +162,15 @@ const inOneLine = (said: string): string =>
 /** The text of a remark, with its commas. */
 export const textOf = (said: string, surely?: number): string => inOneLine(withCommas(said, surely));
 
+/**
+ * Two remarks that make one sentence. All of it tells where the commas stand, which may be a word beside: «щель чуть сужена · сверху,
+ * справа нормальная».
+ */
+export const inOneSentence = (first: string, next: string): string =>
+  /[:;]/.test(first + next)
+    ? `${first}, ${next}`
+    : textOf([first, next].map((text) => text.replace(/,(?!\d)/g, '')).join(' '));
+
 /** The pieces of a text that are remarks, as they stand in it. */
 export function piecesOf(text: string, apart?: Apart): string[] {
   const remarks = inOneGo(remarksIn(text, apart)).filter(({ isAfterComma }) => !isAfterComma);

@@ -11,7 +11,7 @@ import { isFinding, isNoun, isSaidAbsent, isStructure } from './learned.ts';
 import { withNameLeading, wordsAhead } from './nameAhead.ts';
 import { saysNormal, tellsOfFinding } from './normal.ts';
 import { namesOrgan } from './organNames.ts';
-import { remarksIn, textOf } from './remarks.ts';
+import { inOneSentence, remarksIn, textOf } from './remarks.ts';
 import {
   isNamedIn,
   type KnownSection,
@@ -321,6 +321,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     let segment = before?.segment || segments[before?.to ?? -1] || '';
     let level = '';
     let isJoined = false;
+    const isTyped = /,(?!\d)/.test(said);
     const earlier: (readonly string[])[] = [];
     for (const { words: own, start, end, isClause, isAfterBreath } of yield* remarksIn(said, apart)) {
       yield;
@@ -356,7 +357,8 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       // A sentence of two clauses ends with the breath.
       const leads = /^[^,]+:/.test(heard);
       isJoined = (isClause || goesOn) && !leads && sentence?.to === to && !(isJoined && isAfterBreath);
-      if (isJoined && !isNorm && !sentence!.isNorm) sentence!.text += `, ${told}`;
+      if (isJoined && !isNorm && !sentence!.isNorm)
+        sentence!.text = isTyped ? `${sentence!.text}, ${told}` : inOneSentence(sentence!.text, told);
       else remarks.push({ text: told, to, isNorm });
     }
     return withNorms(remarks);
