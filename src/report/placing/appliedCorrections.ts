@@ -13,15 +13,23 @@ import { numbersOf } from '../language/numbers.ts';
 import { withHyphens } from '../language/spelling.ts';
 import { UNIT } from '../language/units.ts';
 import { piecesOf } from './remarks.ts';
-import { repairOf, written } from './repair.ts';
+import { repairOf, valuesAnew, written } from './repair.ts';
 import { restated } from './restated.ts';
 import { isSame, type Word, wordsByRemark } from './saidWords.ts';
 import { saysMore } from './saysMore.ts';
 
-const TURN = new RegExp(`[\\s,.–—-]*${WORD_START}${TURNS_BACK}(?=[а-яё\\da-z]|$)`, 'gi');
+/** What the speaker says to himself before the right words. */
+const TALK =
+  '(?:(?:погоди|подожди|постой)(?:те)?|стоп|наоборот|(?:на)?пиш(?:и|ите|ем)|конечно|лучше|пусть будет|что я говорю|считаю ещ[её] раз|сторон[уы]\\s+(?:я\\s+)?(?:пере|с)путала?)(?![а-яё])[\\s,.]*';
+const TURN = new RegExp(
+  `[\\s,.–—-]*${WORD_START}(?:сторон[уы]\\s+(?=(?:я\\s+)?перепут))?${TURNS_BACK}(?:${TALK})*(?=[а-яё\\da-z]|$)`,
+  'gi',
+);
+/** «Ой, левой, конечно» */
+const LAST_TALK = /(?<=^[^\n]*),? конечно(?=\s*(?:[.\n]|$))/i;
 /** A breath drawn behind a preposition or before a unit ends nothing. */
 const BROKEN_OFF = /(?<=\s(?:[вскиау]|[вс]о|на|по|до|от|из|за|не|без))\n|\n(?=[мс]м(?![а-яё]))/gi;
-const VALUE = '\\d[\\d.,]*(?: (?:на|и) \\d[\\d.,]*)*';
+const VALUE = '\\d[\\d.,]*(?:(?: \\d+)* и \\d+|(?: на \\d[\\d.,]*)*)';
 /** «Растянут до 14, нет, до 17 мм»: no unit was said yet, so that this value is meant. */
 const BROKEN_VALUE = new RegExp(`(?<![а-яё])([а-яё]+ )(${VALUE})$`, 'i');
 /** «32 на 11, простите, на 14 мм» */
@@ -32,6 +40,10 @@ const NEAR = 400;
 /** Commas that were typed part what is said in one remark. */
 const clausesOf = (text: string): string[] =>
   piecesOf(text).flatMap((remark) => remark.split(/,(?!\d)/).filter((clause) => clause.trim()));
+
+/** «Нет» at the beginning of a breath, «хотя нет» and «нет, погоди» hardly deny. */
+const NO_ANEW = /хотя|так нет|\n[^а-яё]*(?:(?:а|ну)\s+)?нет(?!.*\n)/i;
+const NO_TALK = new RegExp(`нет[ ,]+(?:это\\s+)?${TALK}`, 'i');
 
 interface Corrected {
   /** What was said before, and behind, with the correction in its place. */
@@ -59,8 +71,10 @@ function withItsUnit(told: string, after: string): Corrected | undefined {
 
 /** The value that was said last gives way. */
 function withValue(told: string, after: string): Corrected | undefined {
-  const [, word, value = ''] = (after.startsWith('на ') ? BROKEN_SIZE : BROKEN_VALUE).exec(told) ?? [];
-  const [, next] = new RegExp(`^(?:${word})?(${VALUE}(?:\\s?${UNIT})?)`, 'i').exec(after) ?? [];
+  const isLastOfSize = /^(?:на )?\d[\d.,]*(?! на)(?![\d.,])/.test(after);
+  const [, word, value = ''] = (isLastOfSize && BROKEN_SIZE.exec(told)) || (BROKEN_VALUE.exec(told) ?? []);
+  const [, next] =
+    new RegExp(`^(?:${word})?(${VALUE}(?:\\s?${UNIT})?)(?![\\d.,]| (?:а )?[а-яё]+ \\d)`, 'i').exec(after) ?? [];
   const until = told.slice(0, told.length - value.length);
   // «Пирадс 4» has no unit.
   const isValue = value && next && !NUMBERED.test(until) && numbersOf(value).length === numbersOf(next).length;
@@ -86,12 +100,18 @@ function corrected(
   const said = first.filter(({ text }) => text !== 'тоже');
   // «Извините, слева ещё инфаркт»
   if (first.some(({ text }) => text === 'еще')) return undefined;
-  if (!remarks.length || !said.length || saysMore(turn, remarks.at(-1)!, said)) return undefined;
+  const isTalk = NO_TALK.test(turn);
+  if (!remarks.length || !said.length || (!isTalk && saysMore(turn, remarks.at(-1)!, said))) return undefined;
   // «Не разрыв, растяжение»
   if (said[0]!.isDenied && said[0]!.kind === 'finding' && said[1]?.kind === 'finding') said.shift();
 
   const isSurely = PLAIN_FIX.test(turn);
-  const repair = repairOf(remarks, said, isSurely) ?? (least ? undefined : restated(remarks.at(-1)!, said, isSurely));
+  const mayAdd = (isSurely || isTalk || NO_ANEW.test(turn)) && said.length === first.length;
+  const repair =
+    (mayAdd && !named ? valuesAnew(all.slice(-2).flat(), said) : undefined) ??
+    repairOf(remarks, said, isSurely, mayAdd) ??
+    (least ? undefined : restated(remarks.at(-1)!, said, isSurely)) ??
+    (mayAdd && !least ? repairOf(remarks.slice(-1), said, isSurely, mayAdd, true) : undefined);
   // «Жидкости в суставе · нет», but not «нет, в левой · нет, 6 мм»
   const [next = ''] = after.slice(repair?.end).trimStart().split('\n');
   const isCutOff = /^нет(?![а-яё])/i.test(next) && !takesBack(next);
@@ -143,7 +163,7 @@ export function* applyingCorrections(said: string): Steps<Applied> {
     yield;
     const from = text.lastIndexOf(' ', turn.index - NEAR) + 1;
     const end = turn.index + turn[0].length;
-    const [told, after] = [text.slice(from, turn.index), text.slice(end, end + NEAR)];
+    const [told, after] = [text.slice(from, turn.index), text.slice(end, end + NEAR).replace(LAST_TALK, '')];
     // «Не 15, а 16» names the value that changes.
     const isNamed = turn.groups!.named !== undefined && !told.endsWith(turn.groups!.named);
     const found =
@@ -160,3 +180,19 @@ export function* applyingCorrections(said: string): Steps<Applied> {
 }
 
 export const withCorrectionsApplied = (said: string): Applied => inOneGo(applyingCorrections(said));
+
+/** How many words are told, and how many findings, sides and sizes. */
+function countsIn(text: string): [words: number, values: number] {
+  const words = wordsByRemark(text, (all) => [all]).flat();
+  return [words.length, words.filter(({ kind }) => /finding|side|number|level/.test(kind)).length];
+}
+
+/** Whether a `guess` at what a breath changes loses more than the correction that is said: «ой, в правой, нижний полюс». */
+export function keepsMore(told: string, said: string, guess: string): boolean {
+  const [[words, values], [left, valuesLeft]] = [countsIn(told), countsIn(guess)];
+  const isLosing = left < words - 1 || valuesLeft < values;
+  if (!isLosing || !(PLAIN_FIX.test(said) || takesBack(said))) return false;
+  const { text } = withCorrectionsApplied(`${told}\n${said}`);
+  const [kept, valuesKept] = countsIn(text);
+  return text.split('\n').length <= told.split('\n').length && kept >= words && valuesKept >= values;
+}

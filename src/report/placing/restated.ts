@@ -15,7 +15,9 @@ function reversed(remark: readonly Word[], said: readonly Word[]): readonly Word
   const isOpposite = again.some((was) => said.some((now) => isOfOne(now, was) && now.isDenied !== was.isDenied));
   const from = remark.indexOf(again[0]!);
   // «В суставе следы жидкости, ой, жидкости в суставе нет»
-  const old = isOpposite ? remark.slice(isPreposition(again[0]!.before?.text ?? '') ? from - 1 : from) : [];
+  const old = isOpposite
+    ? remark.slice(isPreposition(again[0]!.before?.text ?? '') && !again[0]!.isDenied ? from - 1 : from)
+    : [];
   return old.some((word) => isSubject(word) && !again.includes(word)) ? [] : old;
 }
 
@@ -41,13 +43,19 @@ function saidAnew(remark: readonly Word[], said: readonly Word[], isSurely: bool
 }
 
 /** The speaker goes back to the place, or to what he says of it: «очаг в мосту, ой, в продолговатом мозге», «цела, ой, разорвана». */
-function goneBack(remark: readonly Word[], [next, ...others]: readonly Word[], isSurely: boolean): readonly Word[] {
+function goneBack(remark: readonly Word[], said: readonly Word[], isSurely: boolean): readonly Word[] {
+  const [next, ...others] = said;
   if (!next || !isSurely) return [];
   if (isPredicate(next.text) && isPredicate(remark.at(-1)!.text)) return remark.slice(-1);
   if (!isPreposition(next.text)) return [];
-  const old = remark.slice(remark.findLastIndex(({ text }) => text === next.text));
   const isOfPlace = ({ kind, text }: Word) => !/number|finding/.test(kind) && !isPredicate(text);
+  const from = remark.findLastIndex(({ text }) => text === next.text);
   const place = others.findIndex((word) => !isOfPlace(word));
+  // «Менингиома по фальксу 2 см, ой, по намёту»
+  const over = from + said.length;
+  const isFollowed =
+    from >= 0 && place < 0 && /number|finding/.test(remark[over]?.kind ?? '') && !isPreposition(remark[over - 1]!.text);
+  const old = remark.slice(from, isFollowed ? over : undefined);
   // «В хвосте железы, ой, в теле» keeps its gland, and no size, finding or statement is lost.
   const isWhole = old.length <= 1 + (place < 0 ? others.length : place);
   return old[0]!.text === next.text && isWhole && old.every(isOfPlace) ? old : [];

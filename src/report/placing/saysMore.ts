@@ -22,6 +22,8 @@ function isSaidAgain(remark: readonly Word[], said: readonly Word[]): boolean {
   // «Узлов до 10 мм нет, до 5 мм единичные»
   if (!next || !last || isSaidAbsent(remark[0]!.text) || COMPARED.test(last.before?.text ?? '')) return false;
   const before = last.before?.text ?? '';
+  // «Перелом тела L2, нет, L1»
+  if (next.kind === 'level') return !last.after && !remark.some(({ text }) => isSaidAbsent(text));
   // «Очагов в 5 сегменте нет, в 6 сегменте очаг»
   if (/number|ordinal/.test(next.kind) && last.after)
     return before !== 'в' && !last.after.after && (!behind || isSame(behind, last.after));
@@ -30,7 +32,7 @@ function isSaidAgain(remark: readonly Word[], said: readonly Word[]): boolean {
 
 /** «Жидкости слева нет» and «нет признаков» deny, and «аденомиоз, то есть эндометриоз» explains. */
 export function saysMore(turn: string, remark: readonly Word[], said: readonly Word[]): boolean {
-  const next = said[0]!;
+  const [next, behind] = said as [Word, Word?];
   if (/то есть/i.test(turn)) return next.kind === 'finding';
   // «Ниже линии Чемберлена, нет, ниже линии Макрея»
   const isCommon = ({ text }: Word) => remark.some((word) => word.text === text);
@@ -50,15 +52,15 @@ export function saysMore(turn: string, remark: readonly Word[], said: readonly W
     isStructure(next.text) &&
     !remark.some(({ text }) => text === next.text || areOpposed(text, next.text));
   const mayDeny =
-    /^(?:[^а-яё]|ну|так)*нет(?![а-яё])(?!.*(?:наоборот|пиш))/i.test(turn) &&
-    !isSaidAgain(remark, said) &&
-    !answersAnew(turn, remark, next);
+    /^(?:[^а-яё]|ну|так)*нет(?![а-яё])/i.test(turn) && !isSaidAgain(remark, said) && !answersAnew(turn, remark, next);
   // «Движения перегородки нет · правый желудочек 148 мл»
   const isOver =
     /нет[^а-яё\n]*\n/i.test(turn) &&
     /^[а-я]{3,}(?:[аяыи]|[ое]в|ей)$/.test(remark.at(-1)!.text) &&
     remark.at(-1)!.kind === 'other' &&
-    /(?:[ыи]й|[ая]я|[ое]е|[ыи]е)$/.test(next.text);
+    (/(?:[ыи]й|[ая]я|[ое]е|[ыи]е)$/.test(next.text) ||
+      // «Нестабильности нет · 3 и 4 желудочки»
+      (next.kind === 'number' && behind !== undefined && !remark.some((word) => isSame(behind, word))));
   // «Эрозия плато · нет эрозии»
   const isSameAbsent = remark.some((word) => isName(word) && isSame(next, word) && next.text !== word.text);
   return mayDeny && (isGenitive || isNew || isOver || isSameAbsent || [...remark, next].some(isAbsent));
