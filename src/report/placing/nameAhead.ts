@@ -74,9 +74,19 @@ function isName(words: readonly string[]): boolean {
   );
 }
 
-/** How many words name where the finding is that stands behind them in the nominative. */
+/** «Голова · внутричерепного кровоизлияния нет» */
+function wordsAheadOfAbsent(words: readonly string[]): number {
+  const at = words.indexOf('нет') - 1;
+  if (at < 1 || !isSaidAbsent(words[at]!)) return 0;
+  const name = words.slice(0, words.slice(0, at).findLastIndex((word) => !isOblique(word)) + 1);
+  return isName(name) ? name.length : 0;
+}
+
+/** How many words name where the finding is that stands behind them in the nominative, or is denied. */
 export function wordsAhead(text: string): number {
   const words = plainWords(text.split(/[,.:;()]/, 1)[0]!);
+  const absent = wordsAheadOfAbsent(words);
+  if (absent) return absent;
   const at = words.findIndex((word) => isOne(word) || areFindings(word) || mayBeFindings(word));
   if (at < 1) return 0;
   const found = words[at]!;

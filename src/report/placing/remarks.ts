@@ -42,6 +42,9 @@ const AS_MANY: Habit = { between: 1, within: 4 };
 /** What the words tell is surer of itself than it is right. */
 const PAUSES_COUNT = 1.15;
 
+/** So much less tells of a beginning one and two words from a pause, where one begins more probably. */
+const NEAR_PAUSE = [1.8, 0.5];
+
 /** How much tells that a remark begins at a gap, and above 0 that it is a clause of the sentence before. */
 const [gapScore, clauseScore] = [scorer('gaps'), scorer('clauses')];
 /** What tells of the end of a remark tells so much of the end of its sentence. */
@@ -68,7 +71,9 @@ function gapsFor(tokens: readonly SaidWord[], { between, within }: Habit): Gap[]
     if (!i) return { begins: 0, goesOn: 0 };
     const isBetween = paused ? between : isJoined ? 0 : 1 - between;
     const isWithin = begins ? 0 : paused ? within : 1 - within;
-    return { begins: PAUSES_COUNT * Math.log(isBetween), goesOn: PAUSES_COUNT * Math.log(isWithin) };
+    const isNear = (_: number, n: number) => tokens[i - n - 1]?.paused || tokens[i + n + 1]?.paused;
+    const less = paused ? 0 : (NEAR_PAUSE.find(isNear) ?? 0);
+    return { begins: PAUSES_COUNT * Math.log(isBetween) - less, goesOn: PAUSES_COUNT * Math.log(isWithin) };
   });
 }
 
@@ -98,6 +103,8 @@ function saysNothingYet(words: readonly string[], next: string, isBreath: boolea
 type Apart = (before: readonly string[], behind: readonly string[]) => number;
 /** So much of what tells that two stretches of words speak of different things tells that a remark begins between them. */
 const APART_COUNTS = 0.35;
+/** Where the words by themselves told of a beginning already. */
+const APART_AGAIN = 0.1;
 
 /** `apart`: how surely the words before and behind a gap speak of different things, where that is known. */
 export function* remarksIn(said: string, apart: Apart = () => 0): Steps<Remark[]> {
@@ -106,8 +113,10 @@ export function* remarksIn(said: string, apart: Apart = () => 0): Steps<Remark[]
   const first = yield* cutIntoRemarks(words, gapsFor(tokens, UNKNOWN));
   const pauses = gapsFor(tokens, habitOf(tokens, first));
   const gaps = pauses.map((gap) => ({ ...gap }));
-  for (const { from, to } of first) {
+  for (const [n, { from, to }] of first.entries()) {
     yield;
+    const last = first[n - 1];
+    if (last) gaps[from]!.begins += APART_AGAIN * apart(words.slice(last.from, from), words.slice(from, to));
     for (let i = from + 1; i < to; i++)
       gaps[i]!.begins += APART_COUNTS * apart(words.slice(from, i), words.slice(i, to));
   }

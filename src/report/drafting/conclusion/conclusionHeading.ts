@@ -28,25 +28,34 @@ function isHeading(said: string, at: number): boolean {
 /** No single remark tells more. */
 const MOST = 6;
 /** So much has to tell of a conclusion, and so much of that does advice behind it. */
-const SURELY = 3;
+const SURELY = 1;
 const ADVICE_TELLS = 3;
+/** More has to tell of one that begins within a breath, and of a single remark. */
+const IN_BREATH = 1;
+const ALONE = 3;
+
+/** So much of that tells that it is a remark of its own: «печень бугристая · картина цирроза» speaks of one thing. */
+const ENDS_LAST = 4;
+const concludesBehind = (before: readonly string[], behind: readonly string[]): number =>
+  ENDS_LAST * Math.max(0, Math.min(MOST, conclusiveness([before], behind)));
 
 /** Where a conclusion begins that nobody called so; -1 for none. */
 const unannounced = memoizeByText((said): number => {
-  const remarks = inOneGo(remarksIn(said));
+  const remarks = inOneGo(remarksIn(said, concludesBehind));
   const all = remarks.map(({ words }) => words);
   // What a section was named for describes.
   const described = /^.*:\n+[^\n]*/s.exec(said)?.[0].length ?? 0;
   let told = isAdvice(all.at(-1)?.join(' ') ?? '') ? ADVICE_TELLS : 0;
   let best = { start: -1, told: SURELY };
-  for (const [at, { start, words }] of [...remarks.entries()].slice(1).reverse()) {
+  for (const [at, { start, words, isAfterBreath }] of [...remarks.entries()].slice(1).reverse()) {
     if (start < described) break;
     if (isAdvice(words.join(' '))) continue;
     told += Math.max(-MOST, Math.min(MOST, conclusiveness(all.slice(0, at), words)));
     // «Справа вывих · слева вывих с репозицией» goes on.
     const [other, side] = [all[at - 1]!, words].map(([first]) => sideOf(first!));
     const goesOn = other && side && other !== side;
-    if (told > best.told && !goesOn) best = { start, told };
+    const surely = told - (isAfterBreath ? 0 : IN_BREATH) - (at === all.length - 1 ? ALONE : 0);
+    if (surely > best.told && !goesOn) best = { start, told: surely };
   }
   return best.start;
 });

@@ -10,7 +10,7 @@ import { piecesOf, textOf } from '../../placing/remarks.ts';
 import { isAdjective, isOblique } from '../../placing/wordForms.ts';
 import { plainWords } from '../../placing/words.ts';
 import { draftSpeech } from '../spokenOrders.ts';
-import { areApart } from './advice.ts';
+import { areApart, isAdvice } from './advice.ts';
 import { conclusionHeading } from './conclusionHeading.ts';
 
 export interface ConclusionRange {
@@ -93,10 +93,25 @@ function goesOnWithList(sentence: string, next: string): boolean {
 const LEAD_IN =
   /^(?:(?:ну|и|а|вот)[\s,]+)*(?:то есть|так что|таким образом|(?:одним )?словом|короче(?: говоря)?|в общем|в итоге|стало быть|значит|получается|выходит|итого?(?: такой)?|вывод)[\s,:]+/i;
 
+/** A breath that only tells why: «для оценки связок», «при нарастании болей», but not «типичные · для саркоидоза» */
+const REASON = /(?:^|(?<!(?:[ыо]е|[ыа][йя]|н[аоы]?))\n)(?:для|при|если|чтобы|ввиду|учитывая) [^\n]*$/i;
+
+/** «Для оценки связок · советую МРТ»: the reason belongs to the advice behind it. */
+function withReasons(pieces: readonly string[]): string[] {
+  const all: string[] = [];
+  for (const piece of pieces) {
+    const last = all.at(-1) ?? '';
+    const at = isAdvice(piece) ? last.search(REASON) : -1;
+    if (at >= 0) all.splice(-1, 1, ...(at ? [last.slice(0, at)] : []), `${last.slice(at).trim()} ${piece}`);
+    else all.push(piece);
+  }
+  return all;
+}
+
 /** The sentences of a conclusion, which may speak of anything. */
 function sentencesSaid(text: string): string[] {
   const sentences: string[] = [];
-  for (const piece of piecesOf(text.replace(LEAD_IN, ''), areApart)) {
+  for (const piece of withReasons(piecesOf(text.replace(LEAD_IN, ''), areApart))) {
     const sentence = withNameLeading(textOf(piece, PERHAPS));
     if (sentences.length && goesOnWithList(sentences.at(-1)!, sentence))
       sentences.push(`${sentences.pop()}, ${sentence}`);

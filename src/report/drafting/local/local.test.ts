@@ -29,6 +29,8 @@ test.each<[string, string, string[]]>([
     ['Печень', 'Селезёнка', 'Заключение', 'Рекомендации'],
   ],
   [ABDOMEN, 'печень бугристая\nкартина цирроза\nпочки увеличены', ['Печень', 'Почки']],
+  [ABDOMEN, 'печень бугристая\nМР-картина цирроза\nконсультация гепатолога', ['Печень', 'Заключение', 'Рекомендации']],
+  [ABDOMEN, 'почка увеличена\nМР-картина опухоли\nконсультация онколога', ['Почки', 'Заключение', 'Рекомендации']],
   [ABDOMEN, 'рекомендована консультация онколога\nКТ органов грудной клетки', ['Рекомендации']],
   [ABDOMEN, 'печень не увеличена\nподождите минутку\nселезёнка 120 мм', ['Печень', 'Селезёнка', '?']],
   [KNEE, 'мрт правого коленного сустава\nвыпот', ['Полость сустава']],
@@ -38,13 +40,6 @@ test.each<[string, string, string[]]>([
   const { sections } = requestFor(template, said);
   const { items, unclear } = plan(sections, said);
   expect([...items.map(({ to }) => sections[to]!.t), ...unclear.map(() => '?')]).toEqual(places);
-});
-
-// Known fault: behind a single remark the conclusion is taken for more of it.
-test.fails('a conclusion without its word begins behind one remark', () => {
-  const said = 'печень бугристая\nМР-картина цирроза\nконсультация гепатолога';
-  const { sections } = requestFor(ABDOMEN, said);
-  expect(plan(sections, said).items.map(({ to }) => sections[to]!.t)).toEqual(['Печень', 'Заключение', 'Рекомендации']);
 });
 
 test.each([
