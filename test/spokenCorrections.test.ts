@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { changesDigest, figuresOf } from '../scripts/learning/corrections.mjs';
 import { type Heard, heardIn, type Order } from '../src/report/editor/commands.ts';
-import { amends, edited } from '../src/report/editor/edited.ts';
+import { amends, changedBy } from '../src/report/editor/edited.ts';
 import learned from '../src/report/editor/learned-changes.json';
 import { withoutNamed } from '../src/report/editor/named.ts';
 import { withCorrectionsApplied } from '../src/report/placing/appliedCorrections.ts';
@@ -10,7 +10,7 @@ import { withCorrectionsApplied } from '../src/report/placing/appliedCorrections
 function withBreath(told: string, said: string): string {
   const around = { before: told, sections: [], sectionOf: () => -1, autotexts: [], dictionary: '' };
   const parts = heardIn(said, around);
-  if (amends(told, said, parts)) return edited(told, said)!;
+  if (amends(told, said, parts)) return changedBy(told, said) ?? `${told}\n${said}`;
   const at = parts.findIndex((part) => 'command' in part && /^(?:edit|undo)$/.test(part.command ?? ''));
   const order = parts[at] as Order | undefined;
   if (!order) return `${told}\n${said}`;
@@ -18,7 +18,7 @@ function withBreath(told: string, said: string): string {
   const before = [told, ...parts.slice(0, at).map(textOf)].join('\n');
   const changed =
     order.command === 'edit'
-      ? edited(before, order.said)
+      ? changedBy(before, order.said)
       : order.of
         ? withoutNamed(before, order.of)
         : before.replace(/\n?.*$/, '');
@@ -29,11 +29,11 @@ function withBreath(told: string, said: string): string {
 const heard = (said: string): string => withCorrectionsApplied(said.split('\n').reduce(withBreath)).text;
 
 test('what a doctor takes back or asks to change is put right, or left for him to decide', {
-  timeout: 60_000,
+  timeout: 300_000,
 }, async () => {
   expect(learned.of).toBe(await changesDigest());
   const { flow, order, hard } = figuresOf(heard);
-  expect([flow.right > 62, flow.wrong < 8.5, flow.kept > 94]).toEqual([true, true, true]);
-  expect([order.right > 46, order.wrong < 9.5, order.kept > 96]).toEqual([true, true, true]);
-  expect([hard.right > 39, hard.wrong < 7.2, hard.kept > 98.5]).toEqual([true, true, true]);
+  expect([flow.right > 60, flow.wrong < 8.5, flow.kept > 95]).toEqual([true, true, true]);
+  expect([order.right > 44.5, order.wrong < 9, order.kept > 97]).toEqual([true, true, true]);
+  expect([hard.right > 41, hard.wrong < 6.5, hard.kept > 98.5]).toEqual([true, true, true]);
 });

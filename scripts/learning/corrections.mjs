@@ -10,7 +10,8 @@ import { learnRanker } from './ranker.mjs';
 const FOLDER = fileURLToPath(new URL('corrections/', import.meta.url));
 const CODE = `
   export * from './editor/askedChanges.ts';
-  export { wordsIn } from './placing/changedWords.ts';
+  export { sideOf, wordsIn } from './placing/changedWords.ts';
+  export { isFinding } from './placing/learned.ts';
   export { usual } from './editor/orders.ts';
   export { asWritten } from './language/spelling.ts';
 `;
@@ -41,6 +42,7 @@ const plain = (text) =>
     .replaceAll('ё', 'е')
     .replace(/[^а-яa-z\d]+/g, ' ')
     .replace(/(?<![а-я])([вск])о(?![а-я])/g, '$1')
+    .replace(/(?<=процент|градус)[а-я]+/g, '')
     .trim();
 
 const percent = (some, suits) => Number(((100 * some.filter(suits).length) / some.length).toFixed(1));
@@ -103,21 +105,23 @@ const markedDictations = () =>
     .sort()
     .flatMap((file) => readFileSync(ORDERS + file, 'utf8').split('\n'));
 
-/** One breath in so many of the marked dictations shows what changes nothing. */
-const SHOWN = 4;
+/** One breath in so many of the marked dictations shows what changes nothing, where it could be meant so, and where hardly. */
+const SHOWN = [4, 8];
 
 /** Breaths that change nothing, with those before them. */
-function unchanging(report) {
+function unchanging(report, cues) {
   const dictated = markedDictations();
   const plainOf = (line) => line.replace(/\{[^}]*\}[a-z]+/g, ' ').trim();
   const fromDictations = dictated.flatMap((line, i) => {
-    if (i % SHOWN || /^#|\}(?:edit|undo|size)/.test(line)) return [];
-    const before = dictated.slice(Math.max(0, i - 6), i);
+    if (/^#|\}(?:edit|undo|size)/.test(line) || i % SHOWN[0]) return [];
+    const order = line.replace(/\}[a-z]+|[{<>]/g, '');
+    if (i % SHOWN[1] && !report.isMarked(order, cues)) return [];
+    const before = dictated.slice(Math.max(0, i - 8), i);
     const told = before
       .slice(before.findLastIndex((one) => one[0] === '#') + 1)
       .map(plainOf)
       .filter(Boolean);
-    return told.length ? { told: told.join('\n'), order: line.replace(/\}[a-z]+|[{<>]/g, '') } : [];
+    return told.length ? { told: told.join('\n'), order } : [];
   });
   const fromPassages = passages().flatMap(({ said, meant, isHeldBack }, i) => {
     const breaths = said.split('\n');
@@ -134,7 +138,7 @@ function unchanging(report) {
 }
 
 /** What tells only that something changes: it neither stays in some form nor names what was said before. */
-function cuesIn(orders, { wordsIn }) {
+function cuesIn(orders, { isFinding, sideOf, wordsIn }) {
   const [gone, all] = [new Map(), new Map()];
   const add = (times, word) => times.set(word, (times.get(word) ?? 0) + 1);
   for (const { told, order, left } of orders) {
@@ -146,7 +150,8 @@ function cuesIn(orders, { wordsIn }) {
       if (!isSaid(word)) add(gone, word);
     }
   }
-  const isCue = ([word, times]) => /^[а-я]+$/.test(word) && times > 1 && times / all.get(word) > 0.7;
+  const isCue = ([word, times]) =>
+    /^[а-я]+$/.test(word) && times > 3 && times / all.get(word) > 0.7 && !sideOf(word) && !isFinding(word);
   return [...new Set(['нет', 'не', 'а', 'это', 'на', ...[...gone].filter(isCue).map(([word]) => word)])].sort();
 }
 
@@ -173,8 +178,8 @@ export async function changes() {
     return namedIn(told) && !namedIn(other) ? [{ told: other, order, left: [], kind: 'order' }] : [];
   });
   function* items() {
-    for (const { told, order, left, kind } of [...changing, ...ofOthers, ...unchanging(report)]) {
-      if (kind !== 'order' && !isMarked(order, known)) continue;
+    for (const { told, order, left, kind } of [...changing, ...ofOthers, ...unchanging(report, known)]) {
+      if (left.length > 0 && kind !== 'order' && !isMarked(order, known)) continue;
       const words = wordsIn(`${told}\n${order}`);
       const all = changesBy(words, wordsIn(told).length, known).map((change) => ({
         change,

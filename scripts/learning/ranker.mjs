@@ -7,7 +7,7 @@ const [RATE, FORGET] = [0.05, 2e-4];
 const HIDE = 0.2;
 const STEP = 1 / 32;
 /** What shows in fewer items teaches nothing. */
-const RARE = 3;
+const RARE = 5;
 /** Behind this round only those options teach that somebody may take for the right one. */
 const [PRUNED, LEAST] = [2, 3e-4];
 

@@ -5,7 +5,7 @@
  */
 import { lazily } from '../../base/lazily.ts';
 import { memoizeByText } from '../../base/memoizeByText.ts';
-import { PLAIN_FIX, takesBack } from '../language/corrections.ts';
+import { ONE_MORE, PLAIN_FIX, takesBack } from '../language/corrections.ts';
 import { isForm, likeness, sideOf, type Word, wordsIn } from '../placing/changedWords.ts';
 import { isFinding, isNoun, isStructure } from '../placing/learned.ts';
 import { alikeness } from '../placing/likeWords.ts';
@@ -25,6 +25,8 @@ export interface Change {
   now: readonly string[];
   /** Where the order begins. */
   turn: number;
+  /** The two changes of which it consists. */
+  parts?: readonly unknown[];
   traits: () => string[];
 }
 
@@ -49,8 +51,17 @@ function farFrom(now: string, was: string): string {
   return String([0.12, 0.25, 0.5].filter((least) => far >= least).length);
 }
 
+const otherSide = (word: string): string =>
+  word.replace(/лев|прав/, (side) => (sideOf(word) === side ? (side === 'лев' ? 'прав' : 'лев') : side));
+
 /** So many words before an order may be meant without a name. */
 const NEAR = 25;
+
+/** So far from each other are values that may have changed places. */
+const MOST_BETWEEN = 14;
+
+/** So many places each of two new values may have. */
+const MOST_PLACES = 6;
 
 /** `cues`: the words that only tell that something changes. The order begins at the word `turn`. */
 function changesAsked(words: readonly Word[], turn: number, cues: ReadonlySet<string>): Change[] {
@@ -84,7 +95,8 @@ function changesAsked(words: readonly Word[], turn: number, cues: ReadonlySet<st
   for (const [start, times] of timesNamed) if (times >= most - 1) isNamed.add(start);
   const mayBeMeant = (at: number) => starts[at]! >= turn - NEAR || isNamed.has(starts[at]!);
 
-  type Option = Omit<Change, 'traits' | 'turn'> & { way: 'said' | 'form' | 'nominative' | 'anew' | 'side' | 'out' };
+  type Way = 'said' | 'form' | 'nominative' | 'anew' | 'side' | 'swap' | 'out' | 'both';
+  type Option = Omit<Change, 'traits' | 'turn' | 'parts'> & { way: Way; parts?: readonly Option[] };
   const options: Option[] = [];
   /** The order's words for one place: as they were said, and in the form of the old ones. */
   function put(from: number, to: number, newFrom: number, newTo: number): void {
@@ -114,7 +126,8 @@ function changesAsked(words: readonly Word[], turn: number, cues: ReadonlySet<st
     for (let from = 0; from < turn; from++) {
       const was = words[from]!;
       if (!mayBeMeant(from) || !mayReplace(now, was)) continue;
-      const isPhrase = now.kind === 'prep' || now.text === was.text;
+      // «Кнаружи» may take the place of «кнутри», but «на» of no single word.
+      const isPhrase = now.text === was.text || (now.kind === 'prep' && likeness(now, was) !== 'opposed');
       for (let newTo = newFrom + 1; newTo <= min(over, newFrom + 5); newTo++) {
         if (newTo > newFrom + 1 && !isPartOfNew(newTo - 1)) break;
         const isAll = newTo === over || isCue(newTo);
@@ -137,12 +150,38 @@ function changesAsked(words: readonly Word[], turn: number, cues: ReadonlySet<st
   const none = { newFrom: over, newTo: over };
   for (let from = 0; from < turn; from++) {
     if (!mayBeMeant(from)) continue;
-    const side = sideOf(words[from]!.bare);
-    const other = side && text(from).replace(side, side === 'лев' ? 'прав' : 'лев');
+    const other = sideOf(words[from]!.bare) && otherSide(text(from));
     if (other) options.push({ from, to: from + 1, ...none, now: [other], way: 'side' });
+    // «Справа 3 мм слева 2»: the values may have changed places.
+    const next = words.findIndex((word, at) => at > from && at < turn && word.kind === kind(from));
+    const isValue = /number|level|side|ordinal/.test(kind(from));
+    if (isValue && next > 0 && next - from <= MOST_BETWEEN && !isAgain(words[next]!, words[from]!)) {
+      const [first, last] = other ? [other, otherSide(text(next))] : [text(next), text(from)];
+      const between = words.slice(from + 1, next).map((word) => word.text);
+      options.push({ from, to: next + 1, ...none, now: [first, ...between, last], way: 'swap' });
+    }
     for (let to = from + 1; to <= min(turn, from + 14) && (to === from + 1 || !begins(to - 1)); to++)
       if (begins(from) || begins(to) || (to - from < 3 && said.some((at) => at.includes(to - 1))))
         options.push({ from, to, ...none, now: [], way: 'out' });
+  }
+  // «Глубину поставь 3, длину 19»
+  const values = order.flatMap(({ kind }, i) => (/number|level|ordinal/.test(kind) ? turn + i : []));
+  if (values.length === 2 && values[1]! - values[0]! > 1 && text(values[0]! + 1) !== 'на') {
+    const placesFor = (value: number) =>
+      words.slice(0, turn).flatMap((was, from): Option[] => {
+        const isMeant = timesNamed.has(starts[from]!) && mayReplace(words[value]!, was) && !isAgain(words[value]!, was);
+        const now = isMeant ? [inFormOf(words[value]!, was, text(from - 1), text(from + 1))] : [];
+        return isMeant ? [{ from, to: from + 1, newFrom: value, newTo: value + 1, now, way: 'said' }] : [];
+      });
+    const [ones, others] = values.map((value) => placesFor(value).slice(-MOST_PLACES)) as [Option[], Option[]];
+    for (const one of ones)
+      for (const other of others) {
+        const [first, last] = one.from < other.from ? [one, other] : [other, one];
+        if (first.from === last.from) continue;
+        const between = words.slice(first.to, last.from).map((word) => word.text);
+        const now = [...first.now, ...between, ...last.now];
+        options.push({ from: first.from, to: last.to, ...none, now, way: 'both', parts: [one, other] });
+      }
   }
 
   const isWithin = (from: number, to: number) => (places: readonly number[]) =>
@@ -173,6 +212,11 @@ function changesAsked(words: readonly Word[], turn: number, cues: ReadonlySet<st
   const asking = order.flatMap(({ text }) => (isCueWord(text) ? text.slice(0, 4) : []));
   /** «Левая почка 205» is not meant by «правую». */
   const opposed = words.slice(0, turn).map((was) => order.some((now) => likeness(now, was) === 'opposed'));
+  /** «Неравномерно убери» means that word, and «кисту убери» all that was said of it. */
+  const firstNamed = order.find(({ text }, i) => said[i]!.length > 0 && !isCueWord(text));
+  const asSaid = order.map(({ text }) => text).join(' ');
+  /** What tells by itself whether anything is to change. */
+  const marks = `${order.some(({ text }) => isOrdering(text))} ${PLAIN_FIX.test(asSaid)} ${takesBack(asSaid)} ${ONE_MORE.test(asSaid)}`;
   const unusual = min(3, order.filter(({ bare }) => !usual(plain(bare))).length);
   const ordinal = order.find(({ bare, kind }) => kind === 'ordinal' || /^(?:последн|друг|нижн|верхн)/.test(bare));
 
@@ -190,8 +234,17 @@ function changesAsked(words: readonly Word[], turn: number, cues: ReadonlySet<st
     return isCue(at) ? text(at) : said[at - turn]!.length ? 'said' : kind(at);
   }
 
+  const isNamedAt = new Set(said.flat());
+  const isAllNamed = (from: number, to: number): boolean =>
+    words.slice(from, to).every(({ kind }, i) => /prep|unit/.test(kind) || isNamedAt.has(from + i));
+
   function traitsOf(option: Option, names: number): string[] {
-    const { from, to, newFrom, newTo, now, way } = option;
+    const { from, to, newFrom, newTo, now, way, parts } = option;
+    if (parts) {
+      const [one, other] = parts.map(({ from }) => from) as [number, number];
+      const inOrder = `both ${one < other} ${starts[one] === starts[other]}`;
+      return ['both', inOrder, ...parts.flatMap((part) => traitsOf(part, namesIn(part)))];
+    }
     const [start, stop] = [starts[from]!, stops[from]!];
     const was = words[from]!;
     const isNew = newTo > newFrom;
@@ -233,6 +286,9 @@ function changesAsked(words: readonly Word[], turn: number, cues: ReadonlySet<st
       `begins ${kind(turn)} ${kind(turn + 1)}`,
       `follows ${usualPair(text(turn - 1), text(turn))}`,
       `unusual ${unusual}`,
+      `marks ${marks}`,
+      `marks ${marks} ${min(2, names)} ${min(2, strange.length)}`,
+      `only ${was.kind} ${ofKind(start, stop) === 1} ${ofKind(0, turn) === 1} ${min(2, names)}`,
       `opposed ${opposed.slice(max(start, from - 3), from).includes(true)} ${opposed.slice(start, from).includes(true)} ${opposed.slice(to, stop).includes(true)}`,
     ].map((trait) => `${way === 'anew' || !isNew ? way : 'new'} ${trait}`);
     for (const { word } of strange)
@@ -243,6 +299,8 @@ function changesAsked(words: readonly Word[], turn: number, cues: ReadonlySet<st
       return [
         ...traits,
         `${way} first ${places.includes(from)}`,
+        `${way} named ${firstNamed?.kind} ${firstNamed && typeOf(firstNamed)} ${whole} ${min(3, to - from)}`,
+        `${way} all ${min(3, to - from)} ${isAllNamed(from, to)}`,
         `${way} last ${places.includes(to - 1)}`,
         `${way} next ${kind(to)} ${begins(to)}`,
         `${way} joined ${usualPair(text(from - 1), text(to))} ${begins(from)} ${begins(to)}`,
@@ -324,8 +382,12 @@ export function changesBy(words: readonly Word[], turn: number, cues: ReadonlySe
   return [...own, ...ofBoth];
 }
 
-/** Whether a breath says what hardly any report does: «ой», «исправь». Two findings may differ in one word. */
+/** «14, не 12»: nobody finds a value absent. */
+const NOT_VALUE = /(?<![а-яё])не (?:(?:во?|на|до) )?(?:\d|[clst]h?\d|с?(?:прав|лев))/;
+
+/** Whether a breath says what hardly any report does: «ой», «исправь», «не 12». Two findings may differ in one word. */
 export const isMarked = (said: string, cues: ReadonlySet<string>): boolean =>
   PLAIN_FIX.test(said) ||
   takesBack(said) ||
+  NOT_VALUE.test(said) ||
   wordsIn(said).some(({ text }) => (cues.has(text) && usual(text) < 3) || isOrdering(text));

@@ -3,7 +3,7 @@ import { asOneStep, change } from '../document/changes.ts';
 import { alsoConcluded, conclusionRange } from '../drafting/conclusion/dictated.ts';
 import { tell } from '../elements/elements.ts';
 import { changeLines, turnTo } from './dictatedSections.ts';
-import { edited } from './edited.ts';
+import { changedBy } from './edited.ts';
 import { addPhrase, changeRaw } from './freeDictation.ts';
 import { withBehind, withoutNamed } from './named.ts';
 import { norm } from './phrases.ts';
@@ -18,7 +18,7 @@ export function edit(order: string): boolean {
   const isDone = asOneStep(() => {
     let [before, after] = ['', ''];
     const isChanged = changeDictated((told) => {
-      const changed = edited(told, order);
+      const changed = changedBy(told, order);
       [before, after] = [told, changed ?? ''];
       return changed;
     });

@@ -3,18 +3,19 @@ import { memoizeByText } from '../../base/memoizeByText.ts';
 import { ONE_MORE, PLAIN_FIX, takesBack } from '../language/corrections.ts';
 import { asWritten } from '../language/spelling.ts';
 import { likeness, type Word, wordsIn } from '../placing/changedWords.ts';
-import { isFinding, isStructure } from '../placing/learned.ts';
+import { isFinding, isNoun, isStructure } from '../placing/learned.ts';
 import { rankerOf } from '../placing/ranker.ts';
 import { type Change, changesBy, FAR, isMarked } from './askedChanges.ts';
 import type { Heard } from './commands.ts';
 import learned from './learned-changes.json';
-import { ADDS, isOrdering } from './orders.ts';
+import { ADDS, isOrdering, usual } from './orders.ts';
+import { pairOf } from './orderTraits.ts';
 
 const cues = new Set(learned.cues);
 const score = rankerOf(learned);
 
-/** So sure it has to be where the doctor orders a change, where he takes something back, and of any other breath. */
-const SURE = { ordered: 0.7, takenBack: 0.7, other: 0.85 };
+/** So sure it has to be where the doctor orders a change, where words say that something changes, and of any other breath. */
+const SURE = { ordered: 0.68, marked: 0.8, other: 0.9 };
 
 /** So many words has a breath that changes something. */
 const LONGEST = 25;
@@ -28,12 +29,24 @@ function withChange(text: string, words: readonly Word[], { from, to, newFrom, n
     return /(?:^|\n)$/.test(before)
       ? (before + behind.replace(/^[\s.,;:!?]+/, '')).replace(/\n$/, '')
       : before.trimEnd() + behind;
+  // What stays between two new words stays as it was written.
+  if (newTo === newFrom && now.length === to - from)
+    return now.reduceRight(
+      (text, word, i) => {
+        const { text: was, start, end } = words[from + i]!;
+        return word === was ? text : text.slice(0, start) + word + text.slice(end);
+      },
+      text.slice(0, over),
+    );
   const isAsSaid = newTo > newFrom && now.every((word, i) => word === words[newFrom + i]!.text);
   const said = isAsSaid ? text.slice(words[newFrom]!.start, words[newTo - 1]!.end) : '';
   // «Третью» in the place of 2 is 3.
   const isFigure = /\d/.test(text.slice(words[from]!.start, words[to - 1]!.end)) && /\d/.test(now.join());
   return before + (said && (/\d/.test(said) || !isFigure) ? said : now.join(' ')) + behind;
 }
+
+/** Of «вместо 6 напиши 7» only one number is new. */
+const NAMES_OLD = /(?<![а-яё])(?:не|вместо) |\d на \d/;
 
 /** The likeliest of all that a breath may change in what was told, and how sure that is. */
 const likeliest = memoizeByText((text): { text: string; sure: number } | undefined => {
@@ -56,7 +69,9 @@ const likeliest = memoizeByText((text): { text: string; sure: number } | undefin
   const results = new Map<string, { change: Change; most: number; odds: number }>();
   let sum = 1;
   const isShort = turn > 0 && words.length - turn <= LONGEST;
+  const namesOld = NAMES_OLD.test(text.slice(text.lastIndexOf('\n') + 1));
   for (const change of isShort ? changesBy(words, turn, cues) : []) {
+    if (change.parts && namesOld) continue;
     const odds = Math.exp(Math.min(50, score(change.traits())));
     const left = keyOf(change);
     const known = results.get(left);
@@ -80,16 +95,20 @@ export function edited(told: string, said: string, least = SURE.ordered): string
   return found && found.sure > least ? found.text : undefined;
 }
 
-const isToldOfPatient = ({ bare, kind }: Word): boolean =>
-  /number|level|side|ordinal/.test(kind) || ((isFinding(bare) || isStructure(bare)) && !cues.has(bare));
+/** «Там» is none. */
+const isNamed = (word: string): boolean => word.length > 3 && (isFinding(word) || isStructure(word));
+
+const isValue = ({ bare, kind }: Word): boolean =>
+  /number|level|side/.test(kind) || (kind === 'ordinal' && !cues.has(bare));
+const isToldOfPatient = (word: Word): boolean => isValue(word) || (isNamed(word.bare) && !cues.has(word.bare));
 
 /** Whether all that a breath tells of the patient stands in the changed text, or stood there before; «б» of «не а, а б» has to stand there now. */
-function keepsAll(told: string, said: string, changed: string): boolean {
+function keepsAll(told: string, said: string, changed: string, isMeant = isToldOfPatient): boolean {
   const [before, now] = [told, changed].map(wordsIn) as [Word[], Word[]];
   const meant = /(?<![а-яё])не [^,]+?,? а /i.exec(said);
   const from = meant ? meant.index + meant[0].length : said.length;
   return wordsIn(said)
-    .filter(isToldOfPatient)
+    .filter(isMeant)
     .every((word) =>
       [...now, ...(word.start < from ? before : [])].some((one) => /same|form|denied/.test(likeness(word, one))),
     );
@@ -97,37 +116,107 @@ function keepsAll(told: string, said: string, changed: string): boolean {
 
 const denials = (text: string): number => wordsIn(text).filter(({ text }) => /^не(?:т| )/.test(text)).length;
 
-/** The same for any breath: «вернее в средней», «длина там 12». What tells of another finding changes none. */
-export function amended(told: string, said: string): string | undefined {
-  if (!isMarked(said, cues) || ONE_MORE.test(said)) return undefined;
-  const isTakenBack = PLAIN_FIX.test(said) || takesBack(said);
+/** «Рекомендуется исправить», «дренаж можно убрать» */
+const ADVISES = /(?<![а-яё])[а-яё]{3,}ть(?![а-яё])/;
+
+/** The words of a breath that nobody said before. */
+function freshIn(told: string, said: string): Word[] {
   const [before, words] = [told, said].map(wordsIn) as [Word[], Word[]];
   const isNew = (word: Word) =>
     !/prep|unit|not/.test(word.kind) &&
     !cues.has(word.text) &&
-    !isOrdering(word.text) &&
     !before.some((one) => /same|form/.test(likeness(word, one)));
-  const fresh = words.filter(isNew);
-  // «Ой, киста слева», «кисту 12 мм поставь», but not «выше там киста 10 мм», «ой, слева киста 8 мм» and «добавь камень 5 мм»
-  const isOfTold = isTakenBack
-    ? fresh.length < 2
-    : fresh.length === 1 &&
-      fresh[0]!.kind === 'number' &&
-      words.some(({ text }) => isOrdering(text)) &&
-      !ADDS.test(said);
-  if (!isOfTold && words.some(({ text }) => isFinding(text) && !cues.has(text))) return undefined;
-  const changed = edited(told, said, isTakenBack ? SURE.takenBack : SURE.other);
+  return words.filter(isNew);
+}
+
+/** What a breath that may speak of another finding changes; undefined where it isn't plain that it speaks of this one. */
+function amendedByAll(told: string, said: string): string | undefined {
+  const words = wordsIn(said);
+  const isOrdered = words.some(({ text }) => isOrdering(text) && !ADVISES.test(text));
+  const fresh = freshIn(told, said);
+  // «Ой, слева лимфоузел 8 мм» tells of one more, and «ушиб левого лёгкого» sums up.
+  const isUnwritten = words.some(({ text }) => /^[а-я]{4}/.test(text) && !usual(text));
+  const isOther =
+    isUnwritten || isMarked(said, cues)
+      ? fresh.filter(({ text }) => /\d/.test(text) || usual(text)).length > 1 &&
+        words.some(({ text }) => text.length > 3 && isFinding(text))
+      : fresh.length !== 1 || fresh[0]!.kind !== 'number';
+  if (ADDS.test(said) || (!isOrdered && (isOther || ONE_MORE.test(said) || ADVISES.test(said)))) return undefined;
+  const changed = edited(told, said, isOrdered ? SURE.ordered : isMarked(said, cues) ? SURE.marked : SURE.other);
   // «В левой там камней нет»
-  const isDenied = changed !== undefined && words.at(-1)?.text === 'нет' && denials(changed) <= denials(told);
+  const isDenied = changed !== undefined && !isOrdered && /(?:^| )нет$/.test(said) && denials(changed) <= denials(told);
   return changed !== undefined && !isDenied && keepsAll(told, said, changed) ? changed : undefined;
+}
+
+/** «Спазма нет» in a breath with an order: words of reports, and of something that nobody spoke of before. */
+function isOtherRemark(told: readonly Word[], words: readonly Word[]): boolean {
+  const isThing = ({ bare, kind }: Word) => kind === 'word' && bare.length > 3 && usual(bare) > 1 && !cues.has(bare);
+  const things = words.filter(isThing);
+  return (
+    words.some(({ kind }) => /pred|number|not|adj/.test(kind)) &&
+    things.length > 0 &&
+    !things.some((word) => told.some((one) => /same|form/.test(likeness(word, one))))
+  );
+}
+
+/** «Мозг смещён, · извини, миндалины на 9», «шейку сделай 3, · спазма нет»: a breath that says something else beside its order. */
+function apart(told: string, said: string): { before: string; order: string; behind: string } | undefined {
+  const [before, words] = [told, said].map(wordsIn) as [Word[], Word[]];
+  const asks = words.map(({ text }) => isOrdering(text) || PLAIN_FIX.test(text) || (cues.has(text) && usual(text) < 3));
+  const [first, last] = [asks.indexOf(true), asks.lastIndexOf(true)];
+  const start = (at: number) => words[at]!.start;
+  const isAgain = (word: Word) => word.kind === 'word' && before.some((one) => /same|form/.test(likeness(word, one)));
+  // «Перелом c6, извините, c7» speaks of the same.
+  if (first > 1 && words.slice(first).some(isAgain) && isOtherRemark(before, words.slice(0, first)))
+    return { before: said.slice(0, start(first)).trim(), order: said.slice(start(first)), behind: '' };
+  const next = words.findIndex(
+    ({ text, kind }, at) =>
+      at > last &&
+      !/number|unit/.test(kind) &&
+      at > 1 &&
+      !usual(pairOf(words[at - 1]!.text, text)) &&
+      isOtherRemark(before, words.slice(at)),
+  );
+  return next < 0 || first < 0
+    ? undefined
+    : { before: '', order: said.slice(0, start(next)).trim(), behind: said.slice(start(next)) };
+}
+
+export function amended(told: string, said: string): string | undefined {
+  const parts = isMarked(said, cues) ? apart(told, said) : undefined;
+  if (!parts) return amendedByAll(told, said);
+  const changed = amendedByAll(told, parts.order);
+  return changed === undefined ? undefined : [changed, parts.before, parts.behind].filter(Boolean).join('\n');
 }
 
 /** Whether what is heard may as well change earlier words: it turns to nothing, and asks for nothing else. */
 const mayAmend = (part: Heard): boolean =>
-  'words' in part
-    ? !/(?::| норма)$/.test(part.words)
-    : /^(?:edit|size|add)$/.test(part.command ?? '') || (part.command === 'undo' && Boolean(part.of));
+  'words' in part ? !/(?::| норма)$/.test(part.words) : /^(?:edit|size|add|undo)$/.test(part.command ?? '');
+
+/** «Неравномерно убери» takes out no whole phrase, and «про заброс фразу сотри» not the last one. Where it isn't plain what goes, nothing does. */
+function takesOutOther(told: string, part: Heard): boolean {
+  if (!('command' in part) || part.command !== 'undo') return false;
+  const before = wordsIn(told);
+  const names = wordsIn(part.said).filter(
+    ({ kind, text }) => /adj|pred|word/.test(kind) && !cues.has(text) && !isOrdering(text),
+  );
+  const named = before.filter((one) => names.some((word) => /same|form/.test(likeness(word, one))));
+  const isThing = ({ bare }: Word) => isNoun(bare) || isFinding(bare) || isStructure(bare);
+  return named.length > 0 && !(part.of && named.some(isThing));
+}
 
 /** Whether a breath changes what was told, rather than doing what was `heard` in it. */
-export const amends = (told: string, said: string, heard: readonly Heard[]): boolean =>
-  (takesBack(said) || heard.every(mayAmend)) && amended(told, said) !== undefined;
+export function amends(told: string, said: string, heard: readonly Heard[]): boolean {
+  const changed = takesBack(said) || heard.every(mayAmend) ? amended(told, said) : undefined;
+  // «Слева убери, нет там выпота» takes no more out than what it names.
+  const isUndo = heard.some((part) => 'command' in part && part.command === 'undo');
+  const isLine = changed !== undefined && isUndo && changed.split('\n').length < told.split('\n').length;
+  return (changed !== undefined && !isLine) || (heard.length === 1 && takesOutOther(told, heard[0]!));
+}
+
+/** What an order makes of what was told. */
+export function changedBy(told: string, order: string): string | undefined {
+  const changed = amended(told, order) ?? (ADVISES.test(order) ? undefined : edited(told, order));
+  // «Позвонок исправь там l3» names no vertebra that was told.
+  return changed !== undefined && keepsAll(told, order, changed, isValue) ? changed : undefined;
+}
