@@ -223,6 +223,7 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
         return { heard: [{ said: names ? `слово ${names}` : said, command: 'edit' }] };
       return { heard: [{ said, command: 'undo', of: phraseMeant(order, before, around) }] };
     case 'count':
+      if (/(?:^| )не /i.test(said)) return { heard: [] };
       return { heard: [counted(reportedIn(said), said, `${toldIn(around)}\n${before}`)] };
     case 'size': {
       const isSize = /мер/i.test(said);
@@ -389,7 +390,7 @@ export function heardIn(said: string, around: Around): Heard[] {
     const parts = [...heardOf(head, before), counted(request.asked, asked, told)];
     if ('words' in parts.at(-1)! || !/\d/.test(rest)) return [...parts, ...heardOf(rest, `${before}\n${head}`)];
     // «Посчитай объём · узла 30 на 20 на 10 мм»
-    const sized = /^[^\d\s]/.test(rest) ? `размеры ${rest}` : rest;
+    const sized = /^\d/.test(rest) || isNoun(dWords(rest)[0]!) ? rest : `размеры ${rest}`;
     const later = counted(request.asked, asked, `${told}\n${sized}`);
     return [...parts.slice(0, -1), ...heardOf('words' in later ? sized : rest, `${before}\n${head}`), later];
   }
