@@ -290,7 +290,7 @@ test('in each window an order changes, adds to and takes back what was said, and
   await say('очисти раздел');
   expect(await raw()).toBe('');
   await say(...concluded);
-  expect(await raw()).toBe(['печень', 'контуры ровные', 'заключение киста печени.', 'камень почки'].join(''));
+  expect(await raw()).toBe([...concluded.slice(0, 3), 'Также в заключение: камень почки.'].join(''));
 
   await switchToDetailed(viewer);
   await say('печень киста 8 мм', 'почки камень 5 мм', ...orders, ...concluded);

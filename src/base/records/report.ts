@@ -4,7 +4,7 @@ import type { ImagePoint } from './points.ts';
 import type { Orientation, SlabSetting } from './volumes.ts';
 
 /** The conclusion or the recommendations; a section of the description has no kind. */
-type SectionKind = 'concl' | 'rec';
+export type SectionKind = 'concl' | 'rec';
 
 /**
  * Plain text with number slots "⟦12×8 мм⟧", blank slots "⟦ мм⟧" and choices "⟨a|b⟩". "⟨a⟩" stands only where the study bears

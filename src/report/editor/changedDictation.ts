@@ -83,16 +83,13 @@ export function conclude(): void {
   else turnTo(at, sections[at]!.t);
 }
 
-/** Before there is a conclusion, the doctor goes on describing behind what he adds to it. */
-export const isConcluding = (): boolean => conclusionRange(dictated(), shownReport()!.sections, true) !== null;
-
 /** Takes what was said last to a section; a conclusion says it once more. */
 export function moveLast(title: string): boolean {
-  const isConclusion = shownReport()!.sections.some(({ t, k }) => t === title && k === 'concl');
+  const k = shownReport()!.sections.find(({ t }) => t === title)?.k;
   return changeDictated((told) => {
     const lines = told.split('\n');
     const last = lines.at(-1)!;
-    if (!isConclusion) return lines.toSpliced(-1, 0, `${title}:`).join('\n');
-    return isConcluding() ? `${withConclusionLast(told)}\n${last}` : `${told}\n${alsoConcluded(last)}`;
+    if (!k) return lines.toSpliced(-1, 0, `${title}:`).join('\n');
+    return [...(k === 'concl' ? lines : lines.slice(0, -1)), alsoConcluded(last, k)].join('\n');
   });
 }

@@ -26,6 +26,7 @@ export type VoiceCommand =
   | AssistantOrder
   | 'keep'
   | 'conclude'
+  | 'advise'
   | 'move'
   | 'add';
 
@@ -58,6 +59,15 @@ const isOfReport = (word: string): boolean => isStructure(word) || isFinding(wor
 const isOfPatient = (word: string): boolean => isOfReport(word) || isAdjective(word) || /^с?(?:лев|прав)/.test(word);
 /** Not what is left of «это просто складка · от дыхания» and «гляну · в корональной» */
 const saysSomething = (text: string): boolean => /\d/.test(text) || dWords(text).some(isOfPatient);
+/** Not «почти» */
+const isToldOfPatient = (word: string): boolean =>
+  /\d/.test(word) ||
+  isFinding(word) ||
+  isNoun(word) ||
+  namesOrgan(word) ||
+  isAdjective(word) ||
+  /^с?(?:лев|прав)/.test(word) ||
+  (isPredicate(word) && !/^нет?$/.test(word));
 const lastOf = (text: string, end: RegExp): string => text.split(end).at(-1)!;
 
 /** «Её объём», «мне» */
@@ -126,10 +136,13 @@ function phraseMeant({ said, names }: SpokenOrder, before: string, around: Aroun
   const phrases = around.before.trim().split(/\n|(?<=[.!?])\s/);
   if (/(?:^| )перв(?:ую|ое|ый) (?:фраз|предлож|строк)/i.test(said)) return phrases[0];
   if (/(?:^| )(?:предыдущ|прошл)/i.test(said) && before !== around.before) return phrases.at(-1);
-  if (names || /последн|фраз|предлож|строк|(?:^| )это(?: |$)/i.test(said)) return names;
-  // «Анализ сотри, он его сдал»
+  // «Тендинит из заключения вычеркни»
+  const [, concluded] = /(?:^| )(\S+) из (?:заключени|рекомендаци)/i.exec(said) ?? [];
+  if (concluded) return concluded;
+  if (names || /последн|фраз|предлож|строк/i.test(said)) return names;
+  // «Анализ сотри, он его сдал», but «сотри, это складка»
   const last = dWords(lastOf(before.trim(), /\n|[.!?]\s/));
-  return dWords(said)
+  return dWords(said.replace(/(?:^| )это(?: .*|$)/i, ''))
     .filter((word) => word.length > 2 && !isOrdering(word) && last.some((one) => isFormOf(one, word)))
     .join(' ');
 }
@@ -175,7 +188,10 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
       // «Добавь, что в верхушке»
       const isAdded = / что /.test(said.slice(0, said.indexOf(names))) || (!place && ADDS.test(said));
       // «Про узел туда же добавь»
-      const isOfTold = /^(?:ко?|про|у|где)$/.test(preposition) && !/(?:^| )(?:туда|сюда)(?= |$)/i.test(said);
+      const isToThing =
+        ADDS.test(said) && said.startsWith(`${names} `) && /[уюе]$/.test(names) && isToldIn(toldIn(around), names);
+      const isOfTold =
+        (isToThing || /^(?:ко?|про|у|где)$/.test(preposition)) && !/(?:^| )(?:туда|сюда)(?= |$)/i.test(said);
       const isPlace = k !== undefined || (/^(?:во?|на)$/.test(preposition) && !isAdded) || isOfTold;
       const speaksOfTold =
         /(?:^| )(?:его|е[её]|их|эт[а-я]+|последн[а-я]+|предыдущ[а-я]+|фраз[а-я]+|стро[а-я]+|сказ[а-я]+)(?= |$)/i.test(
@@ -184,13 +200,16 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
       // «Запиши его в рекомендации»
       if (to && isAlone && speaksOfTold) return { heard: [{ said, command: 'move', to }] };
       // «И спленомегалию впиши в заключение»
-      const own = speaksOfTold ? '' : addedIn(isPlace ? said.replace(`${preposition} ${names}`, '') : said);
+      const own =
+        speaksOfTold || (isOfTold && rest) ? '' : addedIn(isPlace ? said.replace(`${preposition} ${names}`, '') : said);
       // «В самый конец допиши контроль» says where it is to stand.
       const told = rest && !dWords(own).some((word) => isFinding(word) || isStructure(word)) ? '' : own;
       // «Стеатоз поставь отдельной строкой»
       if (isAlone && told && !names && isToldIn(lastOf(around.before.trim(), /\n/), told)) return { heard: [] };
       // «Запиши перелом в заключение»
-      if (isConclusion && told && !rest) return { heard: [{ said, command: 'conclude', of: asAdded(told) }] };
+      const command = k === 'rec' ? 'advise' : 'conclude';
+      if (k && told && !rest) return { heard: [{ said, command, of: asAdded(told) }] };
+      if (k === 'rec' && !isAlone) return { heard: [{ said, command }], told };
       if (isConclusion) return { heard: [{ said, command: 'conclude' }], told };
       // «Добавь к очагу, что он с кальцинатом»
       const isBehind = isOfTold && (!place || isToldIn(toldIn(around), names));
@@ -240,6 +259,8 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
       return { heard: [{ said, command: 'size', of: isPlace ? names : reportedIn(said) }] };
     }
     case 'norm': {
+      // «Мочевой пузырь пустой так не пиши»
+      if (/(?:^| )не пиши/i.test(said)) return { heard: place ? heading : [{ said }] };
       // Their ready text stands there already, as does that of all «что я не назвала».
       if (/остальн|прочи|друг/i.test(said) || (!names && (before !== around.before || / не /i.test(said))))
         return { heard: [{ said, command: 'keep' }] };
@@ -334,12 +355,13 @@ const ADDS_TO_CONCLUSION = new RegExp(`(?:^| )(?:${ADDING}|впи|вн[её]с|�
 function withAdded(parts: readonly Heard[]): Heard[] {
   const takesWords = (part: Heard) =>
     'command' in part &&
-    (part.command === 'add' || (part.command === 'conclude' && ADDS_TO_CONCLUSION.test(part.said)));
+    (/^(?:add|advise)$/.test(part.command ?? '') ||
+      (part.command === 'conclude' && ADDS_TO_CONCLUSION.test(part.said)));
   const at = parts.findIndex(takesWords);
   const [order, next] = parts.slice(at) as [Order, Heard?];
   if (at < 0 || !next || !('words' in next)) return [...parts];
-  const isConclusion = order.command === 'conclude';
-  return parts.toSpliced(at, 2, isConclusion ? { ...order, of: next.words } : { ...order, said: next.words });
+  const isAdded = order.command !== 'add';
+  return parts.toSpliced(at, 2, isAdded ? { ...order, of: next.words } : { ...order, said: next.words });
 }
 
 /** «Аорта», «L3-L4» and «следующий уровень L3-L4» by themselves turn there, but neither «на уровне L3-L4» nor «справа L3-L4». */
@@ -402,7 +424,7 @@ export function heardIn(said: string, around: Around): Heard[] {
     if (found.start < from) continue;
     // «Ой», «стоп, нет, левая» correct what was said.
     if (correctsWords(found.asks, phrase.slice(found.start))) {
-      text += phrase.slice(from, found.end).replace(/стоп,? ?/i, '');
+      text += phrase.slice(from, found.end).replace(/стоп,? ?(нет,? ?)?/i, 'нет ');
       from = found.end;
       continue;
     }
@@ -417,7 +439,9 @@ export function heardIn(said: string, around: Around): Heard[] {
     // «Допиши к надостной · что головка стоит высоко», «вернись к L4-L5 · там ещё утолщены связки»
     const lead = order.asks === 'turn' ? /^ (?:там|тут|здесь)(?: ещ[её]| у нас)?(?= )/ : /^ что(?= )/;
     from += lead.exec(phrase.slice(from))?.[0].length ?? 0;
-    if (/talk|undo/.test(order.asks) && !saysSomething(phrase.slice(from))) from = phrase.length;
+    const isReason =
+      order.asks === 'undo' && !dWords(phrase.slice(from)).some((word) => !isOf(word) && isToldOfPatient(word));
+    if ((/talk|undo/.test(order.asks) && !saysSomething(phrase.slice(from))) || isReason) from = phrase.length;
     const { heard, told = '' } = called
       ? { heard: [{ autotext: autoNamed(autotexts, norm(called))!, said: called }] }
       : obeyed(order, isTold ? phrase.slice(0, order.start).trim() : before, norm(phrase.slice(from)), around);

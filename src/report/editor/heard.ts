@@ -1,6 +1,6 @@
 /** The one way of every dictated or typed phrase into the report. */
 import type { Correction } from '../../base/records/drafts.ts';
-import type { Autotext } from '../../base/records/report.ts';
+import type { Autotext, OpenOrder, SectionKind } from '../../base/records/report.ts';
 import { quoted } from '../../i18n/language.ts';
 import { loadPref } from '../../kit/preferences/preferences.ts';
 import { hear, maybeOpen, obey as obeyAssistant } from '../assistant/column/phrases.ts';
@@ -26,7 +26,7 @@ import { TITLES } from '../plainReport.ts';
 import { isAssembling } from '../review/draftState.ts';
 import { tail } from '../review/keptDraft.ts';
 import { autotexts, insertAutotext } from './autotexts.ts';
-import { addTo, conclude, dictated, dropLast, edit, isConcluding, moveLast, takeOut } from './changedDictation.ts';
+import { addTo, conclude, dictated, dropLast, edit, moveLast, takeOut } from './changedDictation.ts';
 import { answerTo } from './choices.ts';
 import { type Heard, heardIn, type VoiceCommand } from './commands.ts';
 import { addSpleenIndex, endSentence, intoSections, lastTold, sectionOf, turnTo } from './dictatedSections.ts';
@@ -36,7 +36,7 @@ import { inputTarget, insertText, isGapPointedAt, logText } from './insertText.t
 import { type Choice, isChoice, textOf } from './markup.ts';
 import { insertLast } from './measurements.ts';
 import { isToldIn } from './named.ts';
-import { asksForChange, orderLeftOpen } from './openOrders.ts';
+import { asksForChange, asksToReplace, orderLeftOpen } from './openOrders.ts';
 import { type OpenReport, PREAMBLE } from './openReport.ts';
 import { isOrdering } from './orders.ts';
 import { namesOfPatient, panelStudy } from './panelStudy.ts';
@@ -119,7 +119,7 @@ function takeBack(said: string, named?: string): void {
   const { doc } = panel.shown!.state;
   // «Убери размер» behind «очаг плотный» means that of another phrase.
   const last = toUndo.doc === doc ? dictated().split('\n').at(-1)! : '';
-  if (/размер/i.test(said) && last && !/[\d_]/.test(last)) {
+  if (/размер/i.test(said) && last && !/(?<![\wа-яё-])\d|_/i.test(last)) {
     EVERYWHERE.edit!(said);
     return;
   }
@@ -160,14 +160,20 @@ function keepReady(said: string): void {
   write(/* no-i18n */ `${isOther ? 'остальное' : rest} без особенностей`);
 }
 
-/** `words`: what the order adds to the conclusion. */
-function toConclusion(_: string, words?: string): void {
-  asOneStep(() => {
-    // A draft has no dictation that goes on.
-    const isBegun = !words || isConcluding() || isDrafted();
-    if (isBegun) conclude();
-    if (words) write(isBegun ? words : alsoConcluded(words));
-  });
+/** What an order adds to the conclusion or to the advice. What is said next goes where it belongs. */
+function addToEnd(words: string, k: SectionKind): void {
+  const { asm, sections } = shownReport()!;
+  if (isFree() || !asm) {
+    write(alsoConcluded(words, k));
+    return;
+  }
+  const { active } = panel;
+  setActive(
+    sections.findIndex((section) => section.k === k),
+    { quiet: true },
+  );
+  write(words);
+  setActive(active, { quiet: true, scroll: false, chosen: false });
 }
 
 /** What they do in the free dictation, too. */
@@ -175,7 +181,9 @@ const EVERYWHERE: Partial<Record<VoiceCommand, Action>> = {
   undo: takeBack,
   stop: () => void stop(true),
   keep: keepReady,
-  conclude: toConclusion,
+  conclude: (_, words) => (words ? addToEnd(words, 'concl') : conclude()),
+  advise: (_, words) =>
+    words ? addToEnd(words, 'rec') : write(`${shownReport()!.sections.find(({ k }) => k === 'rec')!.t}:`),
   edit: (said) => edit(said) || notUnderstood(said),
   move: (said, to) => moveLast(to!) || notUnderstood(said),
   add: (words, to) => addTo(to!, words) || write(words),
@@ -355,13 +363,19 @@ function turnBy(step: number, said: string): void {
 /** The report as it stood behind an order that was not carried out. */
 let leftOpen: unknown;
 
+/** What is being heard, and what was dictated before it. */
+let breath = { own: '', told: '' };
+
 /** Also what was taken for talk may ask for a change. */
 function leaveOpen(said: string): void {
-  const told = dictated();
-  if (!asksForChange(said, told)) return;
+  const { own, told } = breath;
+  if (asksForChange(said, told)) keepOpen(orderLeftOpen(own, told));
+}
+
+function keepOpen(order: OpenOrder | undefined): void {
+  if (!order) return;
   const { chosen } = panel;
   const isChanged = panel.shown!.state.doc === changedByOrder;
-  const order = orderLeftOpen(said, told);
   change(panel.shown!, ({ openOrders }) => openOrders.push(order), 'program');
   // The next phrase still belongs there.
   panel.chosen = chosen;
@@ -426,6 +440,8 @@ function stepsBehind(said: string, isAside: boolean, isUndo: boolean, isWritten:
   return isWritten && (onlyTakesBack(said) || /^нет,? (?:погод|подожд|постой)/i.test(said)) ? 2 : 1;
 }
 
+const takesBackPhrase = (part: Heard): boolean => 'command' in part && part.command === 'undo';
+
 export function heard(said: string): void {
   const report = shownReport();
   if (!report || (isFree() && isAssembling())) return;
@@ -440,11 +456,16 @@ export function heard(said: string): void {
   });
   const own = withoutPatient(fixWords(said, dictionary), namesOfPatient()).text;
   const told = dictated();
-  const isAmending = amends(told, own, found) && !keepsMore(told, own, edited(told, own) ?? told);
+  breath = { own, told: told || report.sections.map((section) => textOf(section.said)).join('\n') };
+  const changed = edited(told, own);
+  // «Последнее убери, живот сюда почти не вошёл»
+  const isPlain =
+    changed === undefined && /(?:^| )(?:последн|фраз|предлож|строк)/i.test(own) && found.every(takesBackPhrase);
+  const isAmending = !isPlain && amends(told, own, found) && !keepsMore(told, own, changed ?? told);
   const parts: Heard[] = isAmending ? [{ said: own, command: 'edit' }] : found;
   const { doc } = panel.shown!.state;
   const isAside = !parts.length;
-  const isUndo = !isAside && parts.every((part) => 'command' in part && part.command === 'undo');
+  const isUndo = !isAside && parts.every(takesBackPhrase);
   const isCancelled = isUndo && doc === leftOpen && /отмен/i.test(said);
   if (isCancelled) change(panel.shown!, ({ openOrders }) => openOrders.pop(), 'program');
   // An order that changed nothing is all that «отмена» takes back.
@@ -459,6 +480,9 @@ export function heard(said: string): void {
     else if (part.autotext) callAutotext(part.autotext, part.said);
     else notUnderstood(part.said);
   }
+  // «Перепиши: остеофиты сужают пространство» only wrote that beside the words before.
+  if (!isAside && parts.every((part) => 'words' in part) && asksToReplace(own))
+    keepOpen(orderLeftOpen(own, breath.told));
   const now = panel.shown!.state.doc;
   const changesWords = parts.some((part) => 'command' in part && /^(?:edit|move)$/.test(part.command ?? ''));
   const isWritten = now !== doc && now !== leftOpen;

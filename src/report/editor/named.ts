@@ -69,8 +69,20 @@ function describes(clause: string): boolean {
   return isPreposition(word) && !wordsOf(clause).some(isFound);
 }
 
+/** Neither «сообщается» nor «слегка» */
+const isNamePart = (word: string): boolean =>
+  !isPredicate(word) &&
+  (!isStructure(word) ||
+    sideOf(word) !== undefined ||
+    isNoun(word) ||
+    isAdjective(word) ||
+    namesOrgan(word) ||
+    isFound(word));
+
 const saysSomething = (text: string): boolean =>
-  /\d\s?[мс]м/.test(text) || wordsOf(text).some((word) => isPredicate(word) || isFound(word)) || isAdvice(text);
+  /\d\s?[мс]м|(?:^| )(?:со?|без) /i.test(text) ||
+  wordsOf(text).some((word) => isPredicate(word) || isFound(word)) ||
+  isAdvice(text);
 
 /**
  * From where on a clause speaks of something: «камень» of «в почке камень», «с разрывом»; undefined where it only tells what
@@ -120,11 +132,16 @@ export function withoutNamed(said: string, names: string): string | undefined {
   const isQuality = from !== undefined && /^(?:со?|без)$/i.test(from.text);
   const next = isQuality ? clauses[at + 1] : clauses.slice(at + 1).find(({ text }) => !describes(text));
   const isFirst = !at && !(from && saysSomething(told.slice(remark.start, from.start)));
-  // It is what the remark speaks of, or only tells where something is.
-  const isWhole = !from || (isFirst && (isQuality || !next));
+  // It is what the remark speaks of, or only tells where something is. «Про смещение» leaves «сломана дужка, отломки смещены».
+  const isOwnClause = !from && at > 0 && saysSomething(told.slice(remark.start, clause.start));
+  const isWhole = !isOwnClause && (!from || (isFirst && (isQuality || !next)));
+  // «Слегка» of «мешок слегка деформирован» is only a word of it.
+  if (isWhole && !from && !named.some(isNamePart) && wordsOf(clause.text).some((word) => isSame(word, named[0]!)))
+    return undefined;
   // «В почке» holds for the next finding, too, unless that has a place of its own.
   const keepsPlace = !at && next && !isPreposition(firstOf(next.text.replace(AND, '')));
-  const start = isWhole ? remark.start : isQuality || keepsPlace || (!at && !next) ? from.start : clause.start;
+  const isFrom = from && (isQuality || keepsPlace || (!at && !next));
+  const start = isWhole ? remark.start : isFrom ? from.start : clause.start;
   const end = (isWhole ? undefined : next?.start) ?? remark.end;
   // «Мочевой пузырь» is nothing without «стенка 4 мм».
   const left = told.slice(remark.start, start) + told.slice(end, remark.end);

@@ -15,6 +15,7 @@ test.each([
   ['извините через 5 минут подойду', false],
   ['сейчас я справа перемерю секундочку', false],
   ['марина позвони в отделение пусть забирают', false],
+  ['замени батарейку в мышке', false],
 ])('an order that was not carried out is told from talk: %s', (said, isOrder) => {
   expect(asksForChange(said, 'таранная кость подвывихнута кнутри')).toBe(isOrder);
 });
@@ -30,6 +31,11 @@ test.each([
   ['про гематому убери', ['Перегородка искривлена влево.'], false],
 ])('%s: open until its sentence says something else', (said, texts, isOpen) => {
   const sections = texts.map((text) => ({ t: 'Голова', said: text, tpl: '', off: false }));
-  const report = { ...newReport(), sections, openOrders: [orderLeftOpen(said, TOLD.join('\n'))] };
+  const report = { ...newReport(), sections, openOrders: [orderLeftOpen(said, TOLD.join('\n'))!] };
   expect(openOrdersIn(report).length > 0).toBe(isOpen);
+});
+
+test('what the report says already is not asked for again', () => {
+  expect(orderLeftOpen('замени 11 на 13', 'справа гематома толщиной 13 мм')).toBeUndefined();
+  expect(orderLeftOpen('замени 11 на 13', 'справа гематома толщиной 11 мм')).toBeDefined();
 });

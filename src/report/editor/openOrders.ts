@@ -4,6 +4,8 @@ import { PLAIN_FIX } from '../language/corrections.ts';
 import { sentencesOf } from '../language/forms.ts';
 import { asWritten } from '../language/spelling.ts';
 import { likeness, type Word, wordsIn } from '../placing/changedWords.ts';
+import { isFinding, isNoun, isStructure } from '../placing/learned.ts';
+import { namesOrgan } from '../placing/organNames.ts';
 import learned from './learned-changes.json';
 import { textOf } from './markup.ts';
 import type { OpenReport } from './openReport.ts';
@@ -27,25 +29,42 @@ const tellsValue = (words: readonly Word[]): boolean =>
 
 /** Also «нет, вру, 14», «да, справа 75, перепиши» and, behind `told`, «ой, кнаружи, конечно», which are taken for talk. */
 export function asksForChange(said: string, told = ''): boolean {
-  if (ordersIn(said).some(({ asks }) => CHANGES.test(asks))) return true;
   const [words, last] = [said, told.slice(told.lastIndexOf('\n') + 1)].map(wordsIn) as [Word[], Word[]];
+  // «Замени батарейку в мышке»
+  const things = words.filter(({ text, kind }) => kind === 'word' && !cues.has(text) && !isOrdering(text));
+  const isOfReport = ({ bare }: Word) => [isFinding, isNoun, isStructure, namesOrgan].some((is) => is(bare));
+  const isKnown = (word: Word) =>
+    !/prep|not/.test(word.kind) && (isValue(word) || isOfReport(word) || isAmong(wordsIn(told), word));
+  const isElsewhere = things.length > 0 && !words.some(isKnown);
+  if (!isElsewhere && ordersIn(said).some(({ asks }) => CHANGES.test(asks))) return true;
   const isCorrection = PLAIN_FIX.test(said) || /(?:^| )не \S+ а /i.test(said);
   const isOrder = words.some(({ text }) => cues.has(text) && isOrdering(text));
   const isOpposed = (word: Word) => last.some((one) => likeness(word, one) === 'opposed');
   return (tellsValue(words) && (isCorrection || isOrder)) || (isCorrection && words.some(isOpposed));
 }
 
+const REPLACES = /(?:^| )(?:вместо|наоборот|пере(?:путал|пиши|делай)|исправ|замен|помен|поправ)/i;
+
+/** Whether it wants other words in the place of earlier ones. */
+export const asksToReplace = (said: string): boolean =>
+  ordersIn(said).some((order) => /talk|edit|put/.test(order.asks) && REPLACES.test(order.said));
+
 /**
  * «Гематома 11» for «у гематомы исправь на 13»: what it names in a phrase that was told, and the values of the kind that it
- * changes. «Смени сторону» has none.
+ * changes. «Смени сторону» has none. Undefined for «замени 11 на 13» where that says 13 already.
  */
-export function orderLeftOpen(said: string, told: string): OpenOrder {
+export function orderLeftOpen(said: string, told: string): OpenOrder | undefined {
   const order = wordsIn(asWritten(said));
   const kinds = order.filter(isValue).map(({ kind }) => kind);
   const isNamed = (word: Word) => !/prep|unit|not/.test(word.kind) && isAmong(order, word);
   const phrases = told.split('\n').map(wordsIn);
   const named = phrases.map((words) => words.filter(isNamed).length);
   const phrase = phrases[named.lastIndexOf(Math.max(...named))]!;
+  const numbersIn = (words: readonly Word[]) => words.filter(({ kind }) => kind === 'number');
+  const isOld = (word: Word) => /^(?:не|вместо)$/.test(order[order.indexOf(word) - 1]?.text ?? '');
+  const wanted = numbersIn(order).findLast((word) => !isOld(word));
+  const isDone = numbersIn(order).length > 1 && numbersIn(phrase).every(({ text }) => text === wanted?.text);
+  if (isDone && numbersIn(phrase).length) return undefined;
   const isMeant = (word: Word) => isNamed(word) || (kinds.length ? kinds.includes(word.kind) : word.kind === 'side');
   return {
     said,

@@ -7,7 +7,7 @@ import { isFinding, isNoun, isStructure } from '../placing/learned.ts';
 import { namesOrgan } from '../placing/organNames.ts';
 import { isAdjective, isOblique, isPredicate } from '../placing/wordForms.ts';
 import { isToldIn } from './named.ts';
-import { ADDING, ADDS, type SpokenOrder } from './orders.ts';
+import { ADDING, ADDS, isOrdering, type SpokenOrder } from './orders.ts';
 import { sectionCalled, sectionNamed } from './phrases.ts';
 
 type Sections = readonly SectionHeading[];
@@ -90,7 +90,9 @@ const ENDS_IN_VALUE = new RegExp(`${VALUE}$`, 'i');
 function withNewWords(order: SpokenOrder, phrase: string): SpokenOrder {
   const said = phrase.slice(order.start);
   const isValue = REST_OF_VALUE.test(phrase.slice(order.end));
-  const isCut = [/ на \S/, / не .* а \S/].some((whole) => whole.test(said) && !whole.test(order.said));
+  // «Вместо стеатоза напиши · гепатоз»
+  const isInstead = /(?:^| )вместо /i.test(order.said) && isOrdering(dWords(order.said).at(-1)!);
+  const isCut = isInstead || [/ на \S/, / не .* а \S/].some((whole) => whole.test(said) && !whole.test(order.said));
   const whole = isValue || isCut ? { ...order, said, end: phrase.length } : order;
   if (order.asks === 'edit') return whole;
   // «Вставь размер, на прошлой МРТ киста» goes on with something else, and «впиши размер 9 мм» says it.
@@ -107,6 +109,9 @@ const OF_NAMED = new RegExp(
   `^(?:\\S+ )*?(?:(?:к|про) (\\S+)(?: \\S+){0,3}?|где (.+?)) (?:${ADDING})\\S*(?: ещ[её])?(?: что)?(?= |$)`,
   'i',
 );
+
+/** «Смещению допиши · влево» */
+const TO_THING = new RegExp(`^(\\S+[уюе])(?: е[йм]у?)? (?:${ADDING})\\S*(?: что)?(?= (?!в |на )\\S)`, 'i');
 
 /** «В самый конец поставь», «первым пунктом» */
 export const WHERE =
@@ -130,7 +135,8 @@ export function withWhole(
   const isAdding = (/edit|talk/.test(order.asks) || isTurn) && adds && !/ слов/i.test(order.said);
   if (isAdding) return withWhole({ ...order, asks: 'put' }, phrase, from, sections, told);
   // «Только не камешек напиши, а конкремент»
-  const [, old = ''] = (order.asks === 'talk' && /(?:^| )не ([а-яё]{4,}) .*а [а-яё]+$/i.exec(order.said)) || [];
+  const [, old = ''] =
+    (order.asks === 'talk' && /(?:^| )(?:не (?=.*а [а-яё]+$)|вместо )([а-яё]{4,})/i.exec(order.said)) || [];
   if (old && isToldIn(told, old)) return withWhole({ ...order, asks: 'edit' }, phrase, from, sections, told);
   switch (order.asks) {
     case 'undo':
@@ -138,6 +144,9 @@ export function withWhole(
     case 'norm':
       return withNameBefore(order, phrase, from, sections);
     case 'size': {
+      // «Высоту ей добавь 7»
+      if (ADDS.test(order.said) && / \d+$/.test(phrase))
+        return { ...order, asks: 'edit', said: phrase.slice(order.start), end: phrase.length };
       // «Вставь размер · выпота в переднем завороте»
       const rest = phrase.slice(order.end).trim();
       const [first = ''] = dWords(rest);
@@ -160,6 +169,10 @@ export function withWhole(
       );
     }
     case 'put': {
+      // «Перенеси · разрыв в подостную»
+      const [, moved = ''] = /(?:^| )перенес\S+ (\S+)/i.exec(phrase.slice(order.start)) ?? [];
+      if (!sections[sectionNamed(sections, order.names)]?.k && isToldIn(told, moved))
+        return { ...order, asks: 'edit', said: phrase.slice(order.start), end: phrase.length };
       // «К узлу 19 мм · допиши, что»
       const before = phrase.slice(from, order.start);
       const start = /^ ?(?:ко?|про) /i.test(before) ? phrase.indexOf(before.trim(), from) : order.start;
@@ -167,6 +180,19 @@ export function withWhole(
       const [said, about, place] = OF_NAMED.exec(phrase.slice(start)) ?? [];
       if (said && (about || isToldIn(told, place!)))
         return { ...order, names: about ?? place!, said, start, end: start + said.length };
+      const [toThing, thing = ''] = TO_THING.exec(phrase.slice(start)) ?? [];
+      if (toThing && isToldIn(told, thing))
+        return { ...order, names: thing, said: toThing, start, end: start + toThing.length };
+      // «И добавь · в заключение спондилёз», «в заключение добавь · спондилёз»
+      const lead = order.names ? '' : (/^ в /i.exec(phrase.slice(order.end))?.[0] ?? '');
+      const title = longestName(order.names || (lead && phrase.slice(order.end + lead.length)), (one) =>
+        Boolean(sections[sectionNamed(sections, one)]?.k),
+      );
+      if (title && !order.names) {
+        const end = order.end + lead.length + title.length;
+        return { ...order, names: title, said: phrase.slice(order.start, end), end };
+      }
+      if (title) return { ...order, names: title };
       if (order.names) return withTitle(order, phrase, sections);
       const [untilName = '', names = ''] = TO_TOLD.exec(behind) ?? [];
       return isToldIn(told, names) ? { ...order, names, said: untilName, end: order.start + untilName.length } : order;

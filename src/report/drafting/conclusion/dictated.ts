@@ -1,6 +1,6 @@
 // no-i18n-file: spoken Russian
 /** Where a dictated conclusion stands, and whether it is a conclusion at all. */
-import type { SectionHeading } from '../../../base/records/report.ts';
+import type { SectionHeading, SectionKind } from '../../../base/records/report.ts';
 import { low, WORD_END, wholeWord } from '../../../base/wordEdges.ts';
 import { asSentence, dPlain } from '../../language/forms.ts';
 import { isFinding, isStructure } from '../../placing/learned.ts';
@@ -24,7 +24,7 @@ export interface ConclusionRange {
 const AFTER_HEADING = '(?=[\\s:.,;!?–—-]|$)';
 const LEAD = /^(?:[\s:;!?]|[.,](?!\d)|[–—-](?!\s*\d))*/;
 const NEXT_HEADING = new RegExp(
-  `(?<=^|[.!?;\\n])\\s*(?:рекомендации|описание|анамнез|методика)${AFTER_HEADING}|\\s+рекомендации\\s*:`,
+  `(?<=^|[.!?;\\n])\\s*(?:рекомендации|описание|анамнез|методика|также в (?:заключение|рекомендации))${AFTER_HEADING}|\\s+рекомендации\\s*:`,
   'i',
 );
 const SHORT_SENTENCE = /(?<=^|[.!?;\n])\s*([^.!?;:\n]{1,140})(?=[:\n]|\.\s)/g;
@@ -138,14 +138,16 @@ const MENTION = wholeWord('заключени[еяю]', 'i');
 /** Whether the doctor said anything about the conclusion. */
 export const mentionsConclusion = (said: string): boolean => MENTION.test(said);
 
-const ALSO = 'Также в заключение:';
-const ALSO_LINES = new RegExp(`^${ALSO} (.*)$\\n?`, 'gim');
+const ALSO_LINES = /^Также в (заключение|рекомендации): (.*)$\n?/gim;
 
-/** Stands in the dictation for what belongs to the conclusion while the doctor goes on describing. */
-export const alsoConcluded = (words: string): string => `${ALSO} ${words}.`;
+/** Stands in the dictation for what belongs to the conclusion, or to the advice, while the doctor goes on describing. */
+export const alsoConcluded = (words: string, k: SectionKind = 'concl'): string =>
+  `Также в ${k === 'rec' ? 'рекомендации' : 'заключение'}: ${words}.`;
 
-/** The dictation without these lines, and what they add to the conclusion. */
-export function withoutAlsoConcluded(said: string): { text: string; added: string[] } {
-  const added = Array.from(said.matchAll(ALSO_LINES), ([, words]) => dictatedConclusion(`Заключение: ${words}`));
-  return { text: said.replace(ALSO_LINES, ''), added };
+/** The dictation without these lines, and what they add. */
+export function withoutAlsoConcluded(said: string): { text: string; added: string[]; advised: string[] } {
+  const lines = [...said.matchAll(ALSO_LINES)];
+  const addedTo = (name: string) =>
+    lines.flatMap(([, to, words]) => (low(to!) === name ? dictatedConclusion(`Заключение: ${words}`) : []));
+  return { text: said.replace(ALSO_LINES, ''), added: addedTo('заключение'), advised: addedTo('рекомендации') };
 }

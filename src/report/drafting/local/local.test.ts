@@ -64,6 +64,11 @@ test('what belongs to the conclusion too stands there once, and the description 
   );
   expect(read([...said, 'заключение стеатоз']).at(-1)).toBe('Заключение: Стеатоз.\nКиста печени.');
   expect(read([...said, 'заключение киста печени']).at(-1)).toBe('Заключение: Киста печени.');
+  // What is said behind it is no part of the conclusion before it.
+  const advised = alsoConcluded('узи почек через год', 'rec');
+  for (const also of [alsoConcluded('камень почки'), advised])
+    expect(read(['заключение киста печени', also, 'селезёнка увеличена'])).toContain('Селезёнка: селезёнка увеличена');
+  expect(read([...said, advised]).at(-1)).toBe('Рекомендации: УЗИ почек через год.');
 });
 
 test.each([
@@ -83,7 +88,7 @@ test.each([
 ])('no diagnosis leaves the conclusion that only shares its words with others: %s + %j', (said, added, text) => {
   const { items } = plan(
     requestFor(ABDOMEN, '').sections,
-    [...added.map(alsoConcluded), `заключение ${said}`].join('\n'),
+    [...added.map((one) => alsoConcluded(one)), `заключение ${said}`].join('\n'),
   );
   expect(items.at(-1)?.text).toBe(text);
 });

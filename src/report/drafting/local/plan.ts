@@ -97,7 +97,9 @@ export function* planning(sections: KnownSection[], heard: string): Steps<Routin
   yield;
   const { text, fixed } = yield* applyingCorrections(written);
   const { text: counted, answers } = answered(text);
-  const { text: said, added } = withoutAlsoConcluded(counted);
+  const { text: whole, added, advised: alsoAdvised } = withoutAlsoConcluded(counted);
+  // What is added to a conclusion ends it.
+  const said = conclusionRange(whole, sections, true) ? counted : whole;
   yield;
   const result: RoutingPlan = { items: [], unclear: [], attention: [], fixed };
   const place = (to: number, said: string) => {
@@ -120,7 +122,7 @@ export function* planning(sections: KnownSection[], heard: string): Steps<Routin
     (hasReady || !result.items.length) &&
     wordsOf(text).every((word) => !(isStructure(word) && isNoun(word)) || ready.includes(word.slice(0, 5)));
   function* describe(stretch: string): Steps<void> {
-    for (const { text, to } of yield* remarksIn(stretch, sections)) {
+    for (const { text, to } of yield* remarksIn(withoutAlsoConcluded(stretch).text, sections)) {
       // The ready text of the other sections says it already.
       if (isTalk(text)) result.unclear.push(text);
       else if (advice >= 0 && result.items.at(-1)?.to === advice && isStudy(text, to)) place(advice, text);
@@ -155,6 +157,7 @@ export function* planning(sections: KnownSection[], heard: string): Steps<Routin
     for (const one of advised) place(advice, one);
     yield* describe(said.slice(last.end));
   }
+  for (const one of alsoAdvised) place(advice < 0 ? conclusionIndex(sections) : advice, one);
   // When nothing else was said, that is the conclusion, in the template's words if it has any.
   const conclusion = conclusionIndex(sections);
   if (saysStudy && !result.items.length && !result.unclear.length)
