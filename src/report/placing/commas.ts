@@ -30,8 +30,11 @@ function endOfNames(words: readonly string[]): number {
   return words.slice(0, end < 0 ? words.length : end).findLastIndex(isName);
 }
 
-/** Speech has no commas. What was typed with marks keeps its own. `surely`: how much has to tell of one. */
-export function withCommas(text: string, surely = SURELY): string {
+/** So much tells that a clause begins where a remark does. */
+const TELLS = 2;
+
+/** Speech has no commas. What was typed with marks keeps its own. `surely`: how much has to tell of one. `clause`: where a remark begins. */
+export function withCommas(text: string, surely = SURELY, clause = 0): string {
   if (/[,;:](?!\d|\s*$)/.test(text)) return text;
   const tokens = tokensOf(text);
   const words = tokens.map(({ word }) => word);
@@ -55,7 +58,8 @@ export function withCommas(text: string, surely = SURELY): string {
     const isFirstSaid = isPredicate(word) && !words.slice(0, i).some(isPredicate);
     const score = isFirstSaid || (i === 1 && last === 'нет') ? least : scores[i]!;
     // What the cutter has learned counts as much.
-    return { begins: score - 2 * least, goesOn: 0 };
+    const isClause = end <= clause && clause <= start;
+    return { begins: score - 2 * least + (isClause ? TELLS : 0), goesOn: 0 };
   });
   const starts = new Set(inOneGo(cutIntoClauses(words, gaps)).map(({ from }) => from));
   return tokens

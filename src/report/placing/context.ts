@@ -1,5 +1,5 @@
 /** What the remarks before one tell of it, as `npm run learn` has learned it. */
-import { contextPlaces } from './contextTraits.ts';
+import { contextPlaces, sidedPlaces, sideIn } from './contextTraits.ts';
 import { scorerOf } from './learned.ts';
 import context from './learned-context.json';
 
@@ -7,9 +7,13 @@ type Words = readonly string[];
 
 const refers = scorerOf(context.refers);
 /** Whether a remark on another section makes sense only behind the last one: «хрящ на нём хороший». */
-export const refersBack = (before: readonly Words[], words: Words): boolean => refers(contextPlaces(before, words)) > 0;
+export const refersBack = (before: readonly Words[], words: Words): boolean => refers(contextPlaces(before, words)) > 1;
 
 const concludes = scorerOf(context.concludes);
 /** Above 0 for what rather belongs to a conclusion than to the description. */
 export const conclusiveness = (before: readonly Words[], words: Words): number =>
   concludes(contextPlaces(before, words));
+
+const sided = scorerOf(context.sided);
+/** Whether a remark by itself has to name a side: «лёгкое чистое», but not «сердце не увеличено». */
+export const lacksSide = (words: Words): boolean => !words.some(sideIn) && sided(sidedPlaces(words)) > 1;

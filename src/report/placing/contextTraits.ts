@@ -32,3 +32,10 @@ export function contextPlaces(before: readonly Words[], words: Words): number[] 
   ];
   return traits.map((trait) => placeOf(trait) % (PLACES / 4));
 }
+
+/** Of which side it speaks: «слева», «правая». */
+export const sideIn = (word: string): string | undefined => /^с?(прав|лев)(?!ил)/.exec(word)?.[1];
+
+/** What tells whether it has to name a side: all its other words. */
+export const sidedPlaces = (words: Words): number[] =>
+  qualityFeatures(words.filter((word) => !sideIn(word))).map((trait) => placeOf(trait) % (PLACES / 8));

@@ -5,6 +5,7 @@ import { tokensOf } from './features.ts';
 import { isFinding, isNoun, isSaidAbsent, isStructure } from './learned.ts';
 import { isWritten } from './likeWords.ts';
 import { namesOrgan } from './organNames.ts';
+import { textOf } from './remarks.ts';
 import { isAdjective, isOblique, isPredicate, isPreposition } from './wordForms.ts';
 import { plainWords } from './words.ts';
 
@@ -101,9 +102,11 @@ export function wordsAhead(text: string): number {
   return isOrgan ? length : 0;
 }
 
-/** «Левый яичник: киста 34 мм», where commas already part «печень, селезёнка» */
-export function withNameLeading(text: string): string {
-  const length = wordsAhead(text);
-  const start = tokensOf(text)[length]?.start ?? 0;
-  return length && text[start - 1] === ' ' ? `${text.slice(0, start - 1)}: ${text.slice(start)}` : text;
+/** The text of a remark: «левый яичник: киста 34 мм». */
+export function withNameLeading(said: string, surely?: number): string {
+  const length = wordsAhead(said);
+  const start = tokensOf(said)[length]?.start ?? 0;
+  return length && /\s/.test(said[start - 1]!)
+    ? `${textOf(said.slice(0, start))}: ${textOf(said.slice(start), surely)}`
+    : textOf(said, surely);
 }

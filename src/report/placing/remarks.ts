@@ -2,9 +2,10 @@
 /** The remarks that were said, whatever they speak of and wherever the doctor drew breath. */
 import { inOneGo, type Steps } from '../../base/yielding.ts';
 import { withCommas } from './commas.ts';
+import { sideIn } from './contextTraits.ts';
 import { cutIntoRemarks, type Gap, type Part } from './cuts.ts';
 import { gapFeatures, placeOf, type Token, tokensOf } from './features.ts';
-import { isStructure, scorer } from './learned.ts';
+import { isNoun, isStructure, scorer } from './learned.ts';
 import { isTitle, namesOrgan } from './organNames.ts';
 import { tellsWhere } from './places.ts';
 import { isAdjective, isPredicate, isPreposition } from './wordForms.ts';
@@ -61,7 +62,12 @@ function wordsSaid(said: string): SaidWord[] {
   return tokens.map((token, i) => {
     const between = said.slice(tokens[i - 1]?.end ?? 0, token.start);
     const isHeading = (!i || between.includes('\n')) && HEADING.test(said.slice(token.start));
-    const begins = isHeading || /[.!?;](?=\s)|:\n|\n\n/.test(between);
+    // «Справа переломы рёбер · слева рёбра целы»
+    const side = between.includes('\n') && said[token.end] === ' ' && /^с(?:лева|права)$/.test(token.word);
+    const last = side && tokens.findLast(({ word }, at) => at < i && sideIn(word));
+    const next = tokens[i + 1]?.word ?? '';
+    const isOther = last && sideIn(last.word) !== sideIn(token.word) && (isNoun(next) || isAdjective(next));
+    const begins = isHeading || isOther || /[.!?;](?=\s)|:\n|\n\n/.test(between);
     return { ...token, begins, isJoined: i > 0 && /^-?$/.test(between), paused: begins || between.includes('\n') };
   });
 }
@@ -169,16 +175,18 @@ const inOneLine = (said: string): string =>
     .replace(LINK, '');
 
 /** The text of a remark, with its commas. */
-export const textOf = (said: string, surely?: number): string => inOneLine(withCommas(said, surely));
+export const textOf = (said: string, surely?: number, clause?: number): string =>
+  inOneLine(withCommas(said, surely, clause));
 
 /**
  * Two remarks that make one sentence. All of it tells where the commas stand, which may be a word beside: «щель чуть сужена · сверху,
  * справа нормальная».
  */
-export const inOneSentence = (first: string, next: string): string =>
-  /[:;]/.test(first + next)
-    ? `${first}, ${next}`
-    : textOf([first, next].map((text) => text.replace(/,(?!\d)/g, '')).join(' '));
+export function inOneSentence(first: string, next: string): string {
+  if (/[:;]/.test(first + next)) return `${first}, ${next}`;
+  const [before, behind] = [first, next].map((text) => text.replace(/,(?!\d)/g, ''));
+  return textOf(`${before} ${behind}`, undefined, before!.length + 1);
+}
 
 /** The pieces of a text that are remarks, as they stand in it. */
 export function piecesOf(text: string, apart?: Apart): string[] {

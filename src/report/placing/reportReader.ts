@@ -5,8 +5,8 @@ import { inOneGo, type Steps } from '../../base/yielding.ts';
 import { capitalised } from '../language/finishSentence.ts';
 import { distinct, dPlain, sentencesOf } from '../language/forms.ts';
 import { isFormOf } from '../language/nearWords.ts';
-import { refersBack } from './context.ts';
-import { hasPronoun } from './contextTraits.ts';
+import { lacksSide, refersBack } from './context.ts';
+import { hasPronoun, sideIn } from './contextTraits.ts';
 import { isFinding, isNoun, isSaidAbsent, isStructure } from './learned.ts';
 import { withNameLeading, wordsAhead } from './nameAhead.ts';
 import { saysNormal, tellsOfFinding } from './normal.ts';
@@ -84,7 +84,7 @@ function withNameApart(said: string): string {
   const [, name = '', rest = ''] = /^([^\n]+)\n(.+)$/s.exec(said) ?? [];
   const next = plainWords(rest);
   const isApart = beginsAnew(next) || /^с(?:лева|права) /.test(rest) || (next.includes('нет') && beginsWithThing(next));
-  return name && onlyNames(name) && isApart ? `${textOf(name)}: ${textOf(rest)}` : withNameLeading(textOf(said));
+  return name && onlyNames(name) && isApart ? `${textOf(name)}: ${textOf(rest)}` : withNameLeading(said);
 }
 
 /** What was spoken of before. */
@@ -252,7 +252,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       names.some(({ name }) => `${dPlain(rest)} `.startsWith(`${name} `));
     const isAlone = /^\s*[:\n]/.test(rest);
     const isApartByBreath = /^\s*\n/.test(rest) && beginsAnew(next);
-    const isApart = standsAlone(next) || wordsAhead(textOf(said)) === plainWords(named.name).length;
+    const isApart = standsAlone(next) || wordsAhead(said) === plainWords(named.name).length;
     if (named.isTitle && (isApartByBreath || (!isAlone && !isList && isApart))) return { to: named.to, rest };
     if (!named.isTitle || !isAlone) return undefined;
     return { to: named.to, rest: rest.startsWith(':') || beginsWithThing(next) ? rest : said };
@@ -321,6 +321,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     let segment = before?.segment || segments[before?.to ?? -1] || '';
     let level = '';
     let isJoined = false;
+    let side = '';
     const isTyped = /,(?!\d)/.test(said);
     const earlier: (readonly string[])[] = [];
     for (const { words: own, start, end, isClause, isAfterBreath } of yield* remarksIn(said, apart)) {
@@ -349,7 +350,11 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       const { subject, to } = isRest ? placeOfRest(words, text, segment, remarks) : isOfLast ? last! : place;
       earlier.push(words);
       if (discs >= 0) level = levelIn(text) ?? level;
-      const told = to === last?.to && !last.isName ? heard : text;
+      // «Слева рёбра целы, лёгкое чистое»: the side goes with what stands in another section.
+      const isMoved = !isAfterBreath && side && to !== last?.to && lacksSide(words);
+      const told = isMoved ? `${side} ${text}` : to === last?.to && !last.isName ? heard : text;
+      const sides = distinct(own.flatMap((word) => sideIn(word) ?? []));
+      if (isAfterBreath || sides.length) side = sides.length === 1 && /^с(?:лева|права)$/.test(own[0]!) ? own[0]! : '';
       last = { to, words, subject };
       // «На этом уровне» speaks of the last finding, not of all other levels, which are normal.
       if (!saysNormal(text)) segment = pairsIn(text).at(-1) || segments[to] || segment;

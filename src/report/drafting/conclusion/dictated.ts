@@ -3,11 +3,11 @@
 import type { SectionHeading, SectionKind } from '../../../base/records/report.ts';
 import { low, WORD_END, wholeWord } from '../../../base/wordEdges.ts';
 import { asSentence, dPlain } from '../../language/forms.ts';
-import { isFinding, isStructure } from '../../placing/learned.ts';
+import { isFinding, isNoun, isStructure } from '../../placing/learned.ts';
 import { withNameLeading } from '../../placing/nameAhead.ts';
 import { namesOrgan } from '../../placing/organNames.ts';
-import { piecesOf, textOf } from '../../placing/remarks.ts';
-import { isAdjective, isOblique } from '../../placing/wordForms.ts';
+import { piecesOf } from '../../placing/remarks.ts';
+import { isAdjective, isOblique, isPredicate } from '../../placing/wordForms.ts';
 import { plainWords } from '../../placing/words.ts';
 import { draftSpeech } from '../spokenOrders.ts';
 import { areApart, isAdvice } from './advice.ts';
@@ -96,13 +96,20 @@ const LEAD_IN =
 /** A breath that only tells why: «для оценки связок», «при нарастании болей», but not «типичные · для саркоидоза» */
 const REASON = /(?:^|(?<!(?:[ыо]е|[ыа][йя]|н[аоы]?))\n)(?:для|при|если|чтобы|ввиду|учитывая) [^\n]*$/i;
 
+/** «Учитывая перегородки, вероятнее цистаденома» says what it is. */
+const saysNothing = (reason: string): boolean =>
+  !plainWords(reason)
+    .slice(1)
+    .some((word) => isNoun(word) || isAdjective(word) || (isPredicate(word) && !/^если/i.test(reason)));
+
 /** «Для оценки связок · советую МРТ»: the reason belongs to the advice behind it. */
 function withReasons(pieces: readonly string[]): string[] {
   const all: string[] = [];
   for (const piece of pieces) {
     const last = all.at(-1) ?? '';
     const at = isAdvice(piece) ? last.search(REASON) : -1;
-    if (at >= 0) all.splice(-1, 1, ...(at ? [last.slice(0, at)] : []), `${last.slice(at).trim()} ${piece}`);
+    if (at >= 0 && saysNothing(last.slice(at).trim()))
+      all.splice(-1, 1, ...(at ? [last.slice(0, at)] : []), `${last.slice(at).trim()} ${piece}`);
     else all.push(piece);
   }
   return all;
@@ -112,7 +119,7 @@ function withReasons(pieces: readonly string[]): string[] {
 function sentencesSaid(text: string): string[] {
   const sentences: string[] = [];
   for (const piece of withReasons(piecesOf(text.replace(LEAD_IN, ''), areApart))) {
-    const sentence = withNameLeading(textOf(piece, PERHAPS));
+    const sentence = withNameLeading(piece, PERHAPS);
     if (sentences.length && goesOnWithList(sentences.at(-1)!, sentence))
       sentences.push(`${sentences.pop()}, ${sentence}`);
     else sentences.push(sentence);
