@@ -13,18 +13,22 @@ import { isFree, panel, shownReport } from './state.ts';
 const changeDictated = (change: (told: string) => string | undefined): boolean =>
   (isFree() ? changeRaw : changeLines)((told) => (told ? change(told) : undefined));
 
-/** False when it isn't plain what is meant. */
-export function edit(order: string): boolean {
-  const isDone = asOneStep(() => {
+/** The history follows. False, too, where nothing was dictated. */
+const changeTold = (change: (told: string) => string | undefined): boolean =>
+  asOneStep(() => {
     let [before, after] = ['', ''];
     const isChanged = changeDictated((told) => {
-      const changed = changedBy(told, order);
+      const changed = change(told);
       [before, after] = [told, changed ?? ''];
       return changed;
     });
     if (isChanged) changeHistory(before.split('\n'), after.split('\n'));
     return isChanged;
   });
+
+/** False when it isn't plain what is meant. */
+export function edit(order: string): boolean {
+  const isDone = changeTold((told) => changedBy(told, order));
   if (isDone) tell('Исправлено:', order);
   return isDone;
 }
@@ -47,7 +51,7 @@ function changeHistory(told: readonly string[], changed: readonly string[]): voi
 }
 
 /** False where nothing that was dictated tells of it. */
-export const takeOut = (names: string): boolean => changeDictated((told) => withoutNamed(told, names));
+export const takeOut = (names: string): boolean => changeTold((told) => withoutNamed(told, names));
 export const addTo = (names: string, words: string): boolean =>
   changeDictated((told) => withBehind(told, names, words));
 

@@ -474,15 +474,20 @@ export function heard(said: string): void {
   if (isAside) leaveOpen(said);
   if (isAside || !steps) tell('Не вошло в протокол:', quoted(said));
   if (steps > 1) undoLast();
-  for (const part of steps ? parts : []) {
-    if ('words' in part) write(part.words);
-    else if (part.command) obey(part.command, part.said, part.to ?? part.of);
-    else if (part.autotext) callAutotext(part.autotext, part.said);
-    else notUnderstood(part.said);
-  }
+  const isOnlyWords = !isAside && parts.every((part) => 'words' in part);
+  const act = () => {
+    for (const part of steps ? parts : []) {
+      if ('words' in part) write(part.words);
+      else if (part.command) obey(part.command, part.said, part.to ?? part.of);
+      else if (part.autotext) callAutotext(part.autotext, part.said);
+      else notUnderstood(part.said);
+    }
+  };
+  // «Отмена» takes back all that was dictated in one breath.
+  if (isOnlyWords) asOneStep(act);
+  else act();
   // «Перепиши: остеофиты сужают пространство» only wrote that beside the words before.
-  if (!isAside && parts.every((part) => 'words' in part) && asksToReplace(own))
-    keepOpen(orderLeftOpen(own, breath.told));
+  if (isOnlyWords && asksToReplace(own)) keepOpen(orderLeftOpen(own, breath.told));
   const now = panel.shown!.state.doc;
   const changesWords = parts.some((part) => 'command' in part && /^(?:edit|move)$/.test(part.command ?? ''));
   const isWritten = now !== doc && now !== leftOpen;
