@@ -136,6 +136,14 @@ function phraseMeant({ said, names }: SpokenOrder, before: string, around: Aroun
   const phrases = around.before.trim().split(/\n|(?<=[.!?])\s/);
   if (/(?:^| )перв(?:ую|ое|ый) (?:фраз|предлож|строк)/i.test(said)) return phrases[0];
   if (/(?:^| )(?:предыдущ|прошл)/i.test(said) && before !== around.before) return phrases.at(-1);
+  // «Фразу, что отёка нет, убери»
+  const [, that = ''] = /(?:^| )(?:фразу|то|про|сотри|убери|удали|вычеркни) что (.+)$/i.exec(said) ?? [];
+  const verb = that.split(' ').findIndex((word) => isOrdering(norm(word)));
+  if (that)
+    return that
+      .split(' ')
+      .slice(0, verb < 0 ? undefined : verb)
+      .join(' ');
   // «Тендинит из заключения вычеркни»
   const [, concluded] = /(?:^| )(\S+) из (?:заключени|рекомендаци)/i.exec(said) ?? [];
   if (concluded) return concluded;
@@ -238,6 +246,13 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
     case 'auto':
       return { heard: [{ said }] };
     case 'undo':
+      // «Дренаж можно убрать»
+      if (
+        /(?:^| )(?:можно|следует|рекоменд[а-яё]+) [а-яё]+ть(?: |$)/i.test(said) &&
+        names &&
+        !/фраз|слов|строк|предлож|заключ|протокол/i.test(said)
+      )
+        return { heard: [], told: said };
       if (/(?<![а-яё])слов[оа](?![а-яё])/i.test(said))
         return { heard: [{ said: names ? `слово ${names}` : said, command: 'edit' }] };
       return { heard: [{ said, command: 'undo', of: phraseMeant(order, before, around) }] };
@@ -295,7 +310,9 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
 const correctsWords = (asks: SpokenOrder['asks'], said: string): boolean =>
   (/talk|stop|wait/.test(asks) || (asks === 'edit' && !/ на /.test(said)) || /^нет не /i.test(said)) &&
   (onlyTakesBack(said) ||
-    (takesBack(said) && (dWords(correctedWords(said)).some(isOfPatient) || /^\d/.test(correctedWords(said)))));
+    (takesBack(said) &&
+      (dWords(correctedWords(said)).some(isOfPatient) ||
+        /^(?:\d|(?:во? )?(?:[clst]|th)\d)/i.test(correctedWords(said)))));
 
 const ONWARD = /(?:^| )(?:дальше|далее|теперь) (?=([а-яёa-z]+))/i;
 /** «Печень обычная, дальше почки» turns there, but «просвет сужен, дальше обычный» and «дальше от печени» tell where. */
@@ -423,7 +440,8 @@ export function heardIn(said: string, around: Around): Heard[] {
   for (const found of orders) {
     if (found.start < from) continue;
     // «Ой», «стоп, нет, левая» correct what was said.
-    if (correctsWords(found.asks, phrase.slice(found.start))) {
+    const no = phrase.slice(0, found.end).search(/(?<![а-яё])нет [а-яё ]*(?:[clst]|th)\d[\d-]*$/i);
+    if (correctsWords(found.asks, phrase.slice(no < 0 ? found.start : no))) {
       text += phrase.slice(from, found.end).replace(/стоп,? ?(нет,? ?)?/i, 'нет ');
       from = found.end;
       continue;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { amended, edited } from './edited.ts';
+import { amended, amends, changedBy, edited } from './edited.ts';
 
 test.each([
   ['узел 13 на 11 мм', 'замени 13 на 15', 'узел 15 на 11 мм'],
@@ -48,6 +48,8 @@ test.each([
   ['заключение опухоль левой почки', 'камень правой почки'],
   ['стент в левом мочеточнике', 'стент поменять или убрать через 3 месяца'],
   ['зуб c2 цел', 'перелом остистого отростка c6 извините c7'],
+  ['правый яичник 31 мм\nлевый яичник с кистой 34 мм', 'эндометриоидная киста правого стоп левого яичника'],
+  ['перелом Th12\nTh11 цел', 'ой Th11 перелом'],
 ])('behind «%s» another finding changes nothing: «%s»', (told, said) => expect(amended(told, said)).toBeUndefined());
 
 test.each([
@@ -62,3 +64,13 @@ test.each([
     'миндалины опущены на 9 мм\nжелудочки не расширены',
   ],
 ])('«%s», «%s»', (told, said, changed) => expect(amended(told, said)).toBe(changed));
+
+test('talk to others changes nothing', () => {
+  expect(amends('перелом C2\nC1 цел', 'воротник ему не снимайте пожалуйста', [])).toBe(false);
+  expect(amends('инфильтрат в нижней доле', 'хм а в средней доле что у нас', [])).toBe(false);
+});
+
+test.each([
+  ['матка с миомой 30 мм эндометрий 8 мм', 'про эндометрий убери', 'матка с миомой 30 мм'],
+  ['C4-C5 протрузия 2 мм', 'уровень поправь это C5-C6', 'C5-C6 протрузия 2 мм'],
+])('«%s», «%s» leaves no half of it', (told, order, changed) => expect(changedBy(told, order)).toBe(changed));

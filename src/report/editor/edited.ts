@@ -2,9 +2,11 @@
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import { ONE_MORE, PLAIN_FIX, takesBack } from '../language/corrections.ts';
 import { asWritten } from '../language/spelling.ts';
+import { withCorrectionsApplied } from '../placing/appliedCorrections.ts';
 import { likeness, type Word, wordsIn } from '../placing/changedWords.ts';
 import { isFinding, isNoun, isStructure } from '../placing/learned.ts';
 import { rankerOf } from '../placing/ranker.ts';
+import { isAdverb, OF_PLACE } from '../placing/wordForms.ts';
 import { type Change, changesBy, FAR, isMarked } from './askedChanges.ts';
 import type { Heard } from './commands.ts';
 import learned from './learned-changes.json';
@@ -15,7 +17,7 @@ const cues = new Set(learned.cues);
 const score = rankerOf(learned);
 
 /** So sure it has to be where the doctor orders a change, where words say that something changes, and of any other breath. */
-const SURE = { ordered: 0.68, marked: 0.8, other: 0.9 };
+const SURE = { ordered: 0.68, marked: 0.86, other: 0.93 };
 
 /** So many words has a breath that changes something. */
 const LONGEST = 25;
@@ -48,6 +50,25 @@ function withChange(text: string, words: readonly Word[], { from, to, newFrom, n
 /** Of «вместо 6 напиши 7» only one number is new. */
 const NAMES_OLD = /(?<![а-яё])(?:не|вместо) |\d на \d/;
 
+/** «Матка с миомой 30 мм» without «с миомой» would give its size to the uterus. */
+function leavesRest(words: readonly Word[], { from, to, now, turn }: Change): boolean {
+  const [before, first] = [words[from - 1], words[from]!];
+  const [last, next, behind] = words.slice(to - 1);
+  const isThing = (word?: Word) =>
+    word?.kind === 'word' && !isAdverb(word.bare) && [isNoun, isFinding, isStructure].some((is) => is(word.bare));
+  return (
+    !now.length &&
+    isThing(last) &&
+    // «В почке» without «почке»
+    ((before?.kind === 'prep' && before.breath === first.breath) ||
+      (to < turn &&
+        next!.breath === last!.breath &&
+        (/number|unit|pred|adj/.test(next!.kind) ||
+          (next!.kind === 'word' && (OF_PLACE.test(first.text) || ![isNoun, isFinding].some((is) => is(next!.bare)))) ||
+          (next!.text === 'на' && behind?.kind === 'number'))))
+  );
+}
+
 /** The likeliest of all that a breath may change in what was told, and how sure that is. */
 const likeliest = memoizeByText((text): { text: string; sure: number } | undefined => {
   const all = wordsIn(text);
@@ -70,8 +91,9 @@ const likeliest = memoizeByText((text): { text: string; sure: number } | undefin
   let sum = 1;
   const isShort = turn > 0 && words.length - turn <= LONGEST;
   const namesOld = NAMES_OLD.test(text.slice(text.lastIndexOf('\n') + 1));
+  const isOfWord = words.slice(turn).some(({ text }) => /^слов[оа]$/.test(text));
   for (const change of isShort ? changesBy(words, turn, cues) : []) {
-    if (change.parts && namesOld) continue;
+    if ((change.parts && namesOld) || (!isOfWord && leavesRest(words, change))) continue;
     const odds = Math.exp(Math.min(50, score(change.traits())));
     const left = keyOf(change);
     const known = results.get(left);
@@ -114,6 +136,8 @@ function keepsAll(told: string, said: string, changed: string, isMeant = isToldO
     );
 }
 
+const levelsIn = (text: string): number =>
+  new Set(wordsIn(text).flatMap(({ kind, text }) => (kind === 'level' ? text : []))).size;
 const denials = (text: string): number => wordsIn(text).filter(({ text }) => /^не(?:т| )/.test(text)).length;
 
 /** «Рекомендуется исправить», «дренаж можно убрать» */
@@ -132,7 +156,7 @@ function freshIn(told: string, said: string): Word[] {
 /** What a breath that may speak of another finding changes; undefined where it isn't plain that it speaks of this one. */
 function amendedByAll(told: string, said: string): string | undefined {
   const words = wordsIn(said);
-  const isOrdered = words.some(({ text }) => isOrdering(text) && !ADVISES.test(text));
+  const isOrdered = words.some(({ text }) => isOrdering(text) && !ADVISES.test(text) && !/^(?:извин|прост)/.test(text));
   const fresh = freshIn(told, said);
   // «Ой, слева лимфоузел 8 мм» tells of one more, and «ушиб левого лёгкого» sums up.
   const isUnwritten = words.some(({ text }) => /^[а-я]{4}/.test(text) && !usual(text));
@@ -143,9 +167,11 @@ function amendedByAll(told: string, said: string): string | undefined {
       : fresh.length !== 1 || fresh[0]!.kind !== 'number';
   if (ADDS.test(said) || (!isOrdered && (isOther || ONE_MORE.test(said) || ADVISES.test(said)))) return undefined;
   const changed = edited(told, said, isOrdered ? SURE.ordered : isMarked(said, cues) ? SURE.marked : SURE.other);
+  // «Th12 сломан · Th11 цел · ой, Th11 перелом»
+  const isLost = !isOrdered && changed !== undefined && levelsIn(changed) < levelsIn(told);
   // «В левой там камней нет»
   const isDenied = changed !== undefined && !isOrdered && /(?:^| )нет$/.test(said) && denials(changed) <= denials(told);
-  return changed !== undefined && !isDenied && keepsAll(told, said, changed) ? changed : undefined;
+  return changed !== undefined && !isDenied && !isLost && keepsAll(told, said, changed) ? changed : undefined;
 }
 
 /** «Спазма нет» in a breath with an order: words of reports, and of something that nobody spoke of before. */
@@ -182,7 +208,9 @@ function apart(told: string, said: string): { before: string; order: string; beh
     : { before: '', order: said.slice(0, start(next)).trim(), behind: said.slice(start(next)) };
 }
 
-export function amended(told: string, said: string): string | undefined {
+export function amended(told: string, breath: string): string | undefined {
+  // «Киста правого, стоп, левого яичника» corrects itself, and nothing that was told before.
+  const said = withCorrectionsApplied(breath).text;
   const parts = isMarked(said, cues) ? apart(told, said) : undefined;
   if (!parts) return amendedByAll(told, said);
   const changed = amendedByAll(told, parts.order);
@@ -198,7 +226,7 @@ function takesOutOther(told: string, part: Heard): boolean {
   if (!('command' in part) || part.command !== 'undo') return false;
   const before = wordsIn(told);
   const names = wordsIn(part.said).filter(
-    ({ kind, text }) => /adj|pred|word/.test(kind) && !cues.has(text) && !isOrdering(text),
+    ({ kind, text }) => /adj|pred|word|level/.test(kind) && !cues.has(text) && !isOrdering(text),
   );
   const named = before.filter((one) => names.some((word) => /same|form/.test(likeness(word, one))));
   const isThing = ({ bare }: Word) => isNoun(bare) || isFinding(bare) || isStructure(bare);
@@ -207,6 +235,9 @@ function takesOutOther(told: string, part: Heard): boolean {
 
 /** Whether a breath changes what was told, rather than doing what was `heard` in it. */
 export function amends(told: string, said: string, heard: readonly Heard[]): boolean {
+  // «Воротник не снимайте» asks somebody else.
+  const asks = PLAIN_FIX.test(said) || wordsIn(said).some(({ text }) => cues.has(text) && isOrdering(text));
+  if (!heard.length && !asks && !freshIn(told, said).some(isValue)) return false;
   const changed = takesBack(said) || heard.every(mayAmend) ? amended(told, said) : undefined;
   // «Слева убери, нет там выпота» takes no more out than what it names.
   const isUndo = heard.some((part) => 'command' in part && part.command === 'undo');
@@ -214,9 +245,21 @@ export function amends(told: string, said: string, heard: readonly Heard[]): boo
   return (changed !== undefined && !isLine) || (heard.length === 1 && takesOutOther(told, heard[0]!));
 }
 
+const LEVEL = '(?:[clst]|th)\\d+';
+const DISC = new RegExp(`(${LEVEL})[ -](${LEVEL})$`, 'i');
+
+/** The disc C4-C5 that becomes C5-C6 is no C4-C6. */
+function withWholeLevel(changed: string, order: string): string {
+  const [, above, below] = DISC.exec(order) ?? [];
+  return below
+    ? changed.replace(new RegExp(`${LEVEL}-${below}(?!\\d)`, 'i'), `${above!.toUpperCase()}-${below.toUpperCase()}`)
+    : changed;
+}
+
 /** What an order makes of what was told. */
 export function changedBy(told: string, order: string): string | undefined {
-  const changed = amended(told, order) ?? (ADVISES.test(order) ? undefined : edited(told, order));
+  const found = amended(told, order) ?? (ADVISES.test(order) ? undefined : edited(told, order));
+  const changed = found && withWholeLevel(found, order);
   // «Позвонок исправь там l3» names no vertebra that was told.
   return changed !== undefined && keepsAll(told, order, changed, isValue) ? changed : undefined;
 }

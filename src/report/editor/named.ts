@@ -8,7 +8,7 @@ import { withCommas } from '../placing/commas.ts';
 import { isFinding, isNoun, isStructure } from '../placing/learned.ts';
 import { namesOrgan } from '../placing/organNames.ts';
 import { piecesOf } from '../placing/remarks.ts';
-import { isAdjective, isPredicate, isPreposition } from '../placing/wordForms.ts';
+import { isAdjective, isAdverb, isOblique, isPredicate, isPreposition } from '../placing/wordForms.ts';
 import { wordsOf } from '../placing/words.ts';
 import { norm } from './phrases.ts';
 
@@ -51,7 +51,10 @@ function bestOf(parts: readonly Part[], named: readonly string[]): Part | undefi
 /** «Кисту из заключения» */
 const wordsNamed = (names: string): string[] =>
   wordsOf(
-    names.replace(/ (?:из|в) (?:заключени|рекомендаци)[а-яё]+|^(?:последн\S+ )?(?:раз|за)мер\S* (?=[а-яё])/i, ''),
+    names.replace(
+      / (?:из|в) (?:заключени|рекомендаци)[а-яё]+|^(?:(?:последн\S+ )?(?:раз|за)мер\S*|заключения|рекомендаций) (?=[а-яё])/i,
+      '',
+    ),
   ).filter((word) => !isPreposition(word));
 
 const firstOf = (text: string): string => wordsOf(text)[0] ?? '';
@@ -69,6 +72,8 @@ function describes(clause: string): boolean {
   return isPreposition(word) && !wordsOf(clause).some(isFound);
 }
 
+const DENIES = /(?:^| )нет$/i;
+
 /** Neither «сообщается» nor «слегка» */
 const isNamePart = (word: string): boolean =>
   !isPredicate(word) &&
@@ -82,7 +87,13 @@ const isNamePart = (word: string): boolean =>
 const saysSomething = (text: string): boolean =>
   /\d\s?[мс]м|(?:^| )(?:со?|без) /i.test(text) ||
   wordsOf(text).some((word) => isPredicate(word) || isFound(word)) ||
-  isAdvice(text);
+  (!isPreposition(firstOf(text)) && isAdvice(text));
+
+/** «Мочевой пузырь», «в левом надпочечнике» */
+const isOfName = (word: string): boolean =>
+  [isPreposition, isAdjective, isOblique, isStructure, namesOrgan].some((is) => is(word)) &&
+  !isPredicate(word) &&
+  !isFound(word);
 
 /**
  * From where on a clause speaks of something: «камень» of «в почке камень», «с разрывом»; undefined where it only tells what
@@ -122,7 +133,15 @@ export function withoutNamed(said: string, names: string): string | undefined {
   const line = lines.findLastIndex((one) => norm(one) === norm(names));
   if (line >= 0) return lines.toSpliced(line, 1).join('\n');
   const named = wordsNamed(names);
-  const remark = bestOf(placed(told, piecesOf(told)), named);
+  // «Рёбра 5 6 7 · 6 убери»
+  if (named.every((word) => /^\d/.test(word))) return undefined;
+  // «Слегка вычеркни»
+  const adverb =
+    named.length === 1 && isAdverb(named[0]!) ? new RegExp(`(?<![а-яё])${named[0]}(?![а-яё])`, 'i').exec(told) : null;
+  if (adverb) return without(told, adverb.index, adverb.index + named[0]!.length);
+  // «Фразу, что отёка нет, убери»
+  const remarks = placed(told, piecesOf(told));
+  const remark = bestOf(DENIES.test(names) ? remarks.filter(({ text }) => DENIES.test(text)) : remarks, named);
   if (!remark) return undefined;
   const clausesOf = (line: string) => withCommas(line, PERHAPS).split(/,\s+|\s+(?=и )/);
   const clauses = placed(remark.text, remark.text.split('\n').flatMap(clausesOf), remark.start);
@@ -145,7 +164,10 @@ export function withoutNamed(said: string, names: string): string | undefined {
   const end = (isWhole ? undefined : next?.start) ?? remark.end;
   // «Мочевой пузырь» is nothing without «стенка 4 мм».
   const left = told.slice(remark.start, start) + told.slice(end, remark.end);
-  if (left && !saysSomething(left)) return without(told, remark.start, remark.end);
+  // «Справа сотри» takes nothing of the left along.
+  const sides = new Set(wordsOf(told.slice(start, end)).map(sideOf));
+  if (sides.has('лев') && sides.has('прав')) return undefined;
+  if (left && wordsOf(left).every(isOfName)) return without(told, remark.start, remark.end);
   const found = wordsOf(told.slice(start, end)).filter(isFound);
   const isOfFinding = found.some((word) => named.some((one) => isSame(word, one)));
   // «Сотри кисту» takes no other finding along.

@@ -15,7 +15,9 @@ export const PLAIN_FIX = wholeWord(TAKING_BACK, 'i');
 /** «Там ещё», «слева тоже» and «такая же» tell of one more. */
 export const ONE_MORE = /(?<![а-яё])(?:ещ[её]|тоже|также|так(?:ой|ая|ое|ие) же|то же)(?![а-яё])/i;
 
-const FILLER = `(?:(?:ах?|ну|хотя(?=\\s+нет)|так|э+|я|это|вс[её]-?таки|наоборот(?=\\s+с(?:лева|права)\\s*(?:[,.\\n]|$))|(?:на)?пиш(?:и|ите|ем))${WORD_END}[\\s,]*)*`;
+/** «Нет, погоди»: the speaker thinks aloud. */
+export const THINKING = '(?:погоди|подожди|постой)(?:те)?|считаю ещ[её] раз';
+const FILLER = `(?:(?:ах?|ну|хотя(?=\\s+нет)|так|э+|я|это|вс[её][ -]?таки|${THINKING}|наоборот(?=\\s+с(?:лева|права)\\s*(?:[,.\\n]|$))|(?:на)?пиш(?:и|ите|ем))${WORD_END}[\\s,]*)*`;
 /** «Не 12, а» names what was wrong. */
 const NOT_THIS = 'не\\s+(?<named>[^,.;]{1,40}?),?\\s+а';
 /** The source of a pattern for all that is said before the right words: «ой», «нет, простите». «Нет.» and «нет ни» deny. */

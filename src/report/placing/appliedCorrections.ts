@@ -7,7 +7,7 @@ import type { Correction } from '../../base/records/drafts.ts';
 import { WORD_START } from '../../base/wordEdges.ts';
 import { inOneGo, type Steps } from '../../base/yielding.ts';
 import { NUMBERED } from '../language/belonging.ts';
-import { PLAIN_FIX, TURNS_BACK, takesBack } from '../language/corrections.ts';
+import { PLAIN_FIX, THINKING, TURNS_BACK, takesBack } from '../language/corrections.ts';
 import { dPlain } from '../language/forms.ts';
 import { numbersOf } from '../language/numbers.ts';
 import { withHyphens } from '../language/spelling.ts';
@@ -19,8 +19,7 @@ import { isSame, type Word, wordsByRemark } from './saidWords.ts';
 import { saysMore } from './saysMore.ts';
 
 /** What the speaker says to himself before the right words. */
-const TALK =
-  '(?:(?:погоди|подожди|постой)(?:те)?|стоп|наоборот|(?:на)?пиш(?:и|ите|ем)|конечно|лучше|пусть будет|что я говорю|считаю ещ[её] раз|сторон[уы]\\s+(?:я\\s+)?(?:пере|с)путала?)(?![а-яё])[\\s,.]*';
+const TALK = `(?:${THINKING}|стоп|наоборот|(?:на)?пиш(?:и|ите|ем)|конечно|лучше|пусть будет|что я говорю|сторон[уы]\\s+(?:я\\s+)?(?:пере|с)путала?)(?![а-яё])[\\s,.]*`;
 const TURN = new RegExp(
   `[\\s,.–—-]*${WORD_START}(?:сторон[уы]\\s+(?=(?:я\\s+)?перепут))?${TURNS_BACK}(?:${TALK})*(?=[а-яё\\da-z]|$)`,
   'gi',
@@ -131,6 +130,14 @@ function corrected(
   return text === told ? undefined : { text: kept + after.slice(end), correction };
 }
 
+/** «Камень правой почки · киста левой, ой, правой почки 12 мм»: the words of the same breath are meant. */
+function withinBreath(told: string, turn: RegExpExecArray, after: string): Corrected | undefined {
+  const from = told.lastIndexOf('\n') + 1;
+  const isOwnRemark = from > 0 && from < told.length && piecesOf(told).at(-1)!.length <= told.length - from;
+  const found = isOwnRemark && !turn[0].includes('\n') ? corrected(told.slice(from), turn, after) : undefined;
+  return found && { ...found, text: told.slice(0, from) + found.text };
+}
+
 /** «Купол 7 мм · шейка 3 мм · купол, поправлю, 8 мм»: the words before «поправлю» belong to the new ones. */
 function correctedByBreath(told: string, turn: RegExpExecArray, after: string): Corrected | undefined {
   const from = told.lastIndexOf('\n');
@@ -168,6 +175,7 @@ export function* applyingCorrections(said: string): Steps<Applied> {
     const isNamed = turn.groups!.named !== undefined && !told.endsWith(turn.groups!.named);
     const found =
       (isNamed ? undefined : (withValue(told, after) ?? withItsUnit(told, after))) ??
+      withinBreath(told, turn, after) ??
       corrected(told, turn, after) ??
       correctedByBreath(told, turn, after);
     // «Камней нет, ой, справа»: the next word may turn back, too.

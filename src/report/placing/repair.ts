@@ -158,9 +158,12 @@ export function repairOf(
     isInLast(pairs) ||
     (!changesSideBefore(pairs) &&
       (fitOf(pairs) > 0 || pairs.some(({ was, now }) => isSame(now, was) && isName(now) && isNaming(now, pairs))));
+  /** «L2 сломан · L1 цел · ой, L1 сломан» speaks of L1, and L2 stays. */
+  const isOfOther = ({ was, now }: Pair) =>
+    now.kind === 'level' && remarks.flat().some((word) => word !== was && isSame(now, word));
   const places = remarks
     .flatMap((remark) => remark.map((_, at) => laidOver(remark.slice(at), said, isAlikeEnough)))
-    .filter((pairs) => changedIn(pairs).length && isMeant(pairs));
+    .filter((pairs) => changedIn(pairs).length && !changedIn(pairs).some(isOfOther) && isMeant(pairs));
   const best = Math.max(...places.map(fitOf));
   const [pairs, ...others] = places.filter((one) => fitOf(one) === best).reverse();
   if (!pairs) return undefined;
@@ -173,7 +176,10 @@ export function repairOf(
   const kept = remarks
     .find((remark) => remark.includes(pairs[0]!.was))!
     .filter((word) => !changed.some(({ was }) => was === word));
-  const isTold = (word: Word) => [...kept, ...pairs.map(({ now }) => now)].some((one) => isSame(word, one));
+  // «В S4 очаг 8 мм, в S6 киста, нет, в S6 очаг 8 мм»
+  const isStill = (word: Word, now: Word) => now.kind !== 'number' || word.start > pairs[0]!.was.start;
+  const isTold = (word: Word) =>
+    kept.some((one) => isSame(word, one) && isStill(one, word)) || pairs.some(({ now }) => isSame(word, now));
   if (!rest.length || (!isAlikeEnough && pairs.at(-1)!.now.kind !== 'number' && rest.every(isTold)))
     return { pairs, end: said.at(-1)!.end };
   const isMore =

@@ -1,6 +1,6 @@
 // no-i18n-file: spoken Russian
 /** What is said anew in other words: there is no new word for each old one. */
-import { isNoun } from './learned.ts';
+import { isNoun, isSaidAbsent } from './learned.ts';
 import type { Repair } from './repair.ts';
 import { isAttribute, isName, isSame, type Word } from './saidWords.ts';
 import { isAdjective, isPredicate, isPreposition } from './wordForms.ts';
@@ -13,12 +13,14 @@ function reversed(remark: readonly Word[], said: readonly Word[]): readonly Word
   const isOfOne = (a: Word, b: Word) => a.text.slice(0, 5) === b.text.slice(0, 5);
   const again = remark.filter((was) => isName(was) && said.some((now) => isOfOne(now, was)));
   const isOpposite = again.some((was) => said.some((now) => isOfOne(now, was) && now.isDenied !== was.isDenied));
-  const from = remark.indexOf(again[0]!);
+  let from = remark.indexOf(again[0]!);
   // «В суставе следы жидкости, ой, жидкости в суставе нет»
-  const old = isOpposite
-    ? remark.slice(isPreposition(again[0]!.before?.text ?? '') && !again[0]!.isDenied ? from - 1 : from)
-    : [];
-  return old.some((word) => isSubject(word) && !again.includes(word)) ? [] : old;
+  if (isPreposition(remark[from - 1]?.text ?? '') && !again[0]!.isDenied) from--;
+  // «Признаков тромбоза нет, ой, в вене тромб», «данных за»
+  const absent = remark.findIndex(({ text }) => isSaidAbsent(text));
+  if (absent >= from - 2 && absent >= 0) from = Math.min(from, absent);
+  const old = isOpposite ? remark.slice(from) : [];
+  return old.some((word) => isSubject(word) && !again.includes(word) && !isSaidAbsent(word.text)) ? [] : old;
 }
 
 /** All is said anew from some word on: «камень 8 мм, нет, два камня 8 и 11 мм». */
@@ -61,9 +63,25 @@ function goneBack(remark: readonly Word[], said: readonly Word[], isSurely: bool
   return old[0]!.text === next.text && isWhole && old.every(isOfPlace) ? old : [];
 }
 
+/** «Воронка отклонена вправо, ой, нет, воронка по средней линии»: all that was said of it is said anew. */
+function ofSameSubject(remark: readonly Word[], said: readonly Word[], isSurely: boolean): readonly Word[] {
+  const [subject, ...others] = remark;
+  const isOther = ({ kind, text }: Word) => /number|level|finding/.test(kind) || isNoun(text);
+  const [again, next] = said;
+  const isAnew =
+    isSurely &&
+    next !== undefined &&
+    (isPredicate(next.text) || isPreposition(next.text)) &&
+    isNoun(subject!.text) &&
+    subject!.text === again!.text;
+  return isAnew && ![...others, ...said.slice(1)].some(isOther) ? remark : [];
+}
+
 /** All from some word on gives way to all new words. */
 export function restated(remark: readonly Word[], said: readonly Word[], isSurely: boolean): Repair | undefined {
-  const old = [reversed, saidAnew, goneBack].map((find) => find(remark, said, isSurely)).find(({ length }) => length);
+  const old = [reversed, saidAnew, goneBack, ofSameSubject]
+    .map((find) => find(remark, said, isSurely))
+    .find(({ length }) => length);
   const { end } = said.at(-1)!;
   const now = { ...said[0]!, kind: 'anew', text: '', end };
   return old && { pairs: [{ was: { ...old[0]!, end: old.at(-1)!.end }, now }], end };

@@ -61,7 +61,9 @@ export function saysMore(turn: string, remark: readonly Word[], said: readonly W
     (/(?:[ыи]й|[ая]я|[ое]е|[ыи]е)$/.test(next.text) ||
       // «Нестабильности нет · 3 и 4 желудочки»
       (next.kind === 'number' && behind !== undefined && !remark.some((word) => isSame(behind, word))));
+  // «Справа уретероцеле нет · слева уретероцеле 12 мм»
+  const isFoundNext = /нет[^а-яё\n]*\n/i.test(turn) && said.some(({ kind }) => kind === 'finding');
   // «Эрозия плато · нет эрозии»
   const isSameAbsent = remark.some((word) => isName(word) && isSame(next, word) && next.text !== word.text);
-  return mayDeny && (isGenitive || isNew || isOver || isSameAbsent || [...remark, next].some(isAbsent));
+  return mayDeny && (isGenitive || isNew || isOver || isSameAbsent || isFoundNext || [...remark, next].some(isAbsent));
 }

@@ -20,4 +20,5 @@ const PREDICATE =
   /^(?:не|норм[аеы]|цел[аоы]?|чист[аоы]?|есть|[а-я]{2,}(?:[еая]н[аоы]?|(?:[яу]|жа)т[аоы]?|[еи]тся|[уюая]тся|[аяиеу][ею]т|[уюя]т|(?:ж|од)ит)|[а-я]{3,}(?:[чшщждврмн]н|льн)[аоы]|[а-я]+(?:од|ич|ид)им[аоы]?|(?:из|раз|об|за)вит[аоы]?|видн[аоы]|[а-я]+шл[аио]|[а-я]{2,}л(?:ась|ись|ось|ся))$/;
 
 export const isAdjective = (word: string): boolean => ADJECTIVE.test(word);
-export const isPredicate = (word: string): boolean => PREDICATE.test(word) && !ADVERB.test(word);
+export const isAdverb = (word: string): boolean => ADVERB.test(word);
+export const isPredicate = (word: string): boolean => PREDICATE.test(word) && !isAdverb(word);
