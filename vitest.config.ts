@@ -63,7 +63,8 @@ export default defineConfig({
           environment: 'node',
           testTimeout: 3 * WAIT_MS,
           hookTimeout: WAIT_MS,
-          maxWorkers: Math.max(3, Math.floor(availableParallelism() / 2)),
+          // They wait for each other half of the time.
+          maxWorkers: Math.max(3, Math.floor(0.65 * availableParallelism())),
           // After the unit tests, which use all processors.
           sequence: { groupOrder: 1 },
         },
