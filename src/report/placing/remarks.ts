@@ -44,7 +44,7 @@ const AS_MANY: Habit = { between: 1, within: 4 };
 const PAUSES_COUNT = 1.15;
 
 /** So much less tells of a beginning one and two words from a pause, where one begins more probably. */
-const NEAR_PAUSE = [1.8, 0.5];
+const NEAR_PAUSE = [1.3, 0.4];
 
 /** How much tells that a remark begins at a gap, and above 0 that it is a clause of the sentence before. */
 const [gapScore, clauseScore] = [scorer('gaps'), scorer('clauses')];
