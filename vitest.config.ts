@@ -63,8 +63,7 @@ export default defineConfig({
           environment: 'node',
           testTimeout: 3 * WAIT_MS,
           hookTimeout: WAIT_MS,
-          // They wait for each other half of the time.
-          maxWorkers: Math.max(3, Math.floor(0.65 * availableParallelism())),
+          maxWorkers: Math.max(3, Math.floor(availableParallelism() / 2)),
           // After the unit tests, which use all processors.
           sequence: { groupOrder: 1 },
         },

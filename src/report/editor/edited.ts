@@ -17,7 +17,7 @@ const cues = new Set(learned.cues);
 const score = rankerOf(learned);
 
 /** So sure it has to be where the doctor orders a change, where words say that something changes, and of any other breath. */
-const SURE = { ordered: 0.68, marked: 0.86, other: 0.93 };
+const SURE = { value: 0.6, ordered: 0.68, marked: 0.86, other: 0.93 };
 
 /** So many words has a breath that changes something. */
 const LONGEST = 25;
@@ -166,7 +166,10 @@ function amendedByAll(told: string, said: string): string | undefined {
         words.some(({ text }) => text.length > 3 && isFinding(text))
       : fresh.length !== 1 || fresh[0]!.kind !== 'number';
   if (ADDS.test(said) || (!isOrdered && (isOther || ONE_MORE.test(said) || ADVISES.test(said)))) return undefined;
-  const changed = edited(told, said, isOrdered ? SURE.ordered : isMarked(said, cues) ? SURE.marked : SURE.other);
+  // «Нет, 145» says nothing else.
+  const isOnlyValue = fresh.length === 1 && isValue(fresh[0]!) && !words.some(({ kind }) => /word|adj|pred/.test(kind));
+  const marked = isOnlyValue ? SURE.value : SURE.marked;
+  const changed = edited(told, said, isOrdered ? SURE.ordered : isMarked(said, cues) ? marked : SURE.other);
   // «Th12 сломан · Th11 цел · ой, Th11 перелом»
   const isLost = !isOrdered && changed !== undefined && levelsIn(changed) < levelsIn(told);
   // «В левой там камней нет»

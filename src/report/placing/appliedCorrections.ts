@@ -69,8 +69,10 @@ function withItsUnit(told: string, after: string): Corrected | undefined {
 }
 
 /** The value that was said last gives way. */
-function withValue(told: string, after: string): Corrected | undefined {
-  const isLastOfSize = /^(?:на )?\d[\d.,]*(?! на)(?![\d.,])/.test(after);
+function withValue(told: string, turn: string, after: string): Corrected | undefined {
+  // Of a size that was over any number may be meant.
+  const isLastOfSize =
+    /^(?:на )?\d[\d.,]*(?! на)(?![\d.,])/.test(after) && (after.startsWith('на ') || !turn.includes('\n'));
   const [, word, value = ''] = (isLastOfSize && BROKEN_SIZE.exec(told)) || (BROKEN_VALUE.exec(told) ?? []);
   const [, next] =
     new RegExp(`^(?:${word})?(${VALUE}(?:\\s?${UNIT})?)(?![\\d.,]| (?:а )?[а-яё]+ \\d)`, 'i').exec(after) ?? [];
@@ -174,7 +176,7 @@ export function* applyingCorrections(said: string): Steps<Applied> {
     // «Не 15, а 16» names the value that changes.
     const isNamed = turn.groups!.named !== undefined && !told.endsWith(turn.groups!.named);
     const found =
-      (isNamed ? undefined : (withValue(told, after) ?? withItsUnit(told, after))) ??
+      (isNamed ? undefined : (withValue(told, turn[0], after) ?? withItsUnit(told, after))) ??
       withinBreath(told, turn, after) ??
       corrected(told, turn, after) ??
       correctedByBreath(told, turn, after);
