@@ -446,16 +446,16 @@ export function heard(said: string): void {
   const report = shownReport();
   if (!report || (isFree() && isAssembling())) return;
   const dictionary = loadPref(SETTINGS.words, '');
+  const told = dictated();
   const found = heardIn(said, {
     before: saidLast(report),
-    dictated: dictated(),
+    dictated: told,
     sections: report.sections,
     sectionOf: (phrase, last = panel.active) => sectionOf(phrase, last),
     autotexts: autotexts(),
     dictionary,
   });
   const own = withoutPatient(fixWords(said, dictionary), namesOfPatient()).text;
-  const told = dictated();
   breath = { own, told: told || report.sections.map((section) => textOf(section.said)).join('\n') };
   const changed = edited(told, own);
   // «Последнее убери, живот сюда почти не вошёл»
