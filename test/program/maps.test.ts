@@ -151,7 +151,7 @@ test('without the times of its phases an angiography tells the phase in which co
   await tool.shows(STATUS, 'Фаз: 4');
   for (const next of ['3D', 'сравнить фазы', 'карты']) await press(tool, `Дальше: ${next}`);
   await tool.shows(STATUS, 'времени фаз в файлах нет');
-  expect(await tool.run(({ app }) => app.viewports[1]!.series!.desc)).toContain('Фаза прихода контраста');
+  await tool.until(({ app }) => app.viewports[1]!.series?.desc.includes('Фаза прихода контраста'));
 });
 
 const t1 = (number: number, description: string, phantom: SeriesDescription['phantom']): SeriesDescription => ({
