@@ -2,17 +2,17 @@
 // measures how well that reads the dictations that were held back; which ready sentences a finding makes untrue; and which words are
 // said to the program. `npm run learn measure` only measures the first, after a change of the code; `npm run learn ready` learns only
 // the second, `npm run learn orders` only the third, `npm run learn corrections` only what a doctor means who changes something,
-// `npm run learn context` only what the remarks before one tell of it, and `npm run learn commas` only where commas stand.
+// `npm run learn context` only what the remarks before one tell of it, and `npm run learn marks` only where commas and full stops stand.
 import { readFileSync, writeFileSync } from 'node:fs';
 import { availableParallelism } from 'node:os';
 import { isMainThread, parentPort, Worker, workerData } from 'node:worker_threads';
 import { reportCode } from './learning/code.mjs';
-import { commas } from './learning/commas.mjs';
 import { context } from './learning/context.mjs';
 import { contradictions, figures as figuresOfReady, learnRun } from './learning/contradictions.mjs';
 import { changes, figuresOfChanges } from './learning/corrections.mjs';
-import { figuresOf, READER, readBy } from './learning/heldBack.mjs';
+import { figuresOf, marksBy, READER, readBy } from './learning/heldBack.mjs';
 import { learned, learnPart } from './learning/learned.mjs';
+import { marks } from './learning/marks.mjs';
 import { asWritten, dictations, examples } from './learning/material.mjs';
 import { figuresOf as figuresOfOrders, orders } from './learning/orders.mjs';
 import { sourcesDigest } from './learning/sources.mjs';
@@ -49,11 +49,12 @@ const ALONE = {
 const WORK = {
   writtenBreaths: (breaths) => breaths.map((breath) => [breath, asWritten(breath)]),
   part: ({ part, written }) => learnPart(part, examples(), from(written)),
-  commas: async (written) => ({ 'placing/learned-commas': await commas(from(written)) }),
+  marks: async (written) => ({ 'placing/learned-marks': await marks(from(written)) }),
   context: async (written) => ({ 'placing/learned-context': await context(from(written)) }),
   readyRun: learnRun,
   learn: (name) => ALONE[name].learn(),
   read: async ({ share, shares }) => readBy(await reportCode(READER), share, shares),
+  marksRead: async () => marksBy(await reportCode(READER)),
   measure: (name) => ALONE[name].measure(),
 };
 
@@ -117,13 +118,13 @@ async function learnAll() {
   write({ 'language/written-words': writtenWords(), 'placing/learned-words': wordVectors() });
   const written = await writtenBreaths();
   const words = inThread('part', { part: 'words', written });
-  const [commas, remarks, context, changes] = await Promise.all([
-    inTurn('commas', written),
+  const [marks, remarks, context, changes] = await Promise.all([
+    inTurn('marks', written),
     learned((part) => (part === 'words' ? words : inTurn('part', { part, written }))),
     inTurn('context', written),
     correctionsBehind(words),
   ]);
-  write({ ...commas, ...context, ...changes });
+  write({ ...marks, ...context, ...changes });
   write({ 'placing/learned': { of: await sourcesDigest(), ...remarks } }, 1);
   // It reads the findings as the program does by now.
   const [ready] = await Promise.all([inThread('learn', 'ready'), measure()]);
@@ -131,10 +132,13 @@ async function learnAll() {
 }
 
 async function measure() {
+  const marks = inThread('marksRead');
   const figures = figuresOf(await inThreads('read', (share) => ({ share, shares: THREADS })));
-  writeFileSync('scripts/learning/figures.json', `${JSON.stringify(figures, null, 2)}\n`);
+  writeFileSync('scripts/learning/figures.json', `${JSON.stringify({ ...figures, marks: await marks }, null, 2)}\n`);
   console.log('Percent of the remarks held back that are read rightly:');
   console.table(figures);
+  console.log('Percent of the dictations held back whose commas and full stops are all right:');
+  console.table({ marks: await marks });
 }
 
 async function measureAlone(name) {
@@ -147,7 +151,7 @@ if (!isMainThread) parentPort.postMessage(await WORK[workerData.name](workerData
 else {
   const only = process.argv[2];
   if (!only) await learnAll();
-  if (['commas', 'context'].includes(only)) write(await inThread(only, await writtenBreaths()));
+  if (['marks', 'context'].includes(only)) write(await inThread(only, await writtenBreaths()));
   if (only in ALONE) write(await inThread('learn', only));
   if (only === 'measure') await measure();
   await Promise.all(Object.keys(ALONE).flatMap((name) => (!only || only === name ? measureAlone(name) : [])));

@@ -16,6 +16,9 @@ export interface Stage {
   close(): Promise<void>;
 }
 
+/** Browser flags for tests that open ordinary windows. */
+export const LIGHT_WINDOWS: string[];
+
 export function openStage(): Promise<Stage>;
 
 /** The stand-in's side of a page, as scripts evaluated in the page see it. */

@@ -10,6 +10,9 @@ import puppeteer from 'puppeteer-core';
 
 const PAGES = fileURLToPath(new URL('../dist/pages', import.meta.url));
 const BROWSERS = ['/usr/bin/chromium', '/usr/bin/google-chrome', '/usr/bin/chromium-browser'];
+/** By itself the browser loads two large pages of its own with every window, for what drops down from its address bar. */
+export const LIGHT_WINDOWS = ['--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup'];
+
 const TYPES = {
   '.html': 'text/html; charset=utf-8',
   '.js': 'text/javascript; charset=utf-8',
@@ -65,7 +68,7 @@ export async function openStage() {
   await new Promise((done) => server.listen(0, '127.0.0.1', done));
   const browser = await puppeteer.launch({
     executablePath: process.env.CHROMIUM ?? BROWSERS.find(existsSync),
-    args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
+    args: [...LIGHT_WINDOWS, ...(process.getuid?.() === 0 ? ['--no-sandbox'] : [])],
   });
 
   const closePages = async () => {

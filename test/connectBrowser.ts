@@ -8,5 +8,10 @@ export function connectBrowser(userData: string): Promise<Browser> {
     .map((name) => join(userData, name, 'DevToolsActivePort'))
     .find(existsSync);
   const [port, path] = readFileSync(portFile!, 'utf8').split('\n');
-  return puppeteer.connect({ browserWSEndpoint: `ws://127.0.0.1:${port}${path}`, defaultViewport: null });
+  // Else the page would keep a copy of all that it loads for whoever watches its network.
+  return puppeteer.connect({
+    browserWSEndpoint: `ws://127.0.0.1:${port}${path}`,
+    defaultViewport: null,
+    networkEnabled: false,
+  });
 }

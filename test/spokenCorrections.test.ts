@@ -1,9 +1,8 @@
 import { expect, test } from 'vitest';
 import { changesDigest, figuresOf } from '../scripts/learning/corrections.mjs';
 import { type Heard, heardIn, type Order } from '../src/report/editor/commands.ts';
-import { amends, changedBy } from '../src/report/editor/edited.ts';
+import { amends, changedBy, takenOut } from '../src/report/editor/edited.ts';
 import learned from '../src/report/editor/learned-changes.json';
-import { withoutNamed } from '../src/report/editor/named.ts';
 import { withCorrectionsApplied } from '../src/report/placing/appliedCorrections.ts';
 
 /** What one breath makes of what was told. What isn't understood stays for the doctor to see. */
@@ -20,7 +19,7 @@ function withBreath(told: string, said: string): string {
     order.command === 'edit'
       ? changedBy(before, order.said)
       : order.of
-        ? withoutNamed(before, order.of)
+        ? takenOut(before, order.of, order.said)
         : before.replace(/\n?.*$/, '');
   return changed === undefined ? `${told}\n${said}` : [changed, ...parts.slice(at + 1).map(textOf)].join('\n');
 }

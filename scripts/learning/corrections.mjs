@@ -6,6 +6,7 @@ import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import { REPORT, reportCode } from './code.mjs';
 import { learnRanker } from './ranker.mjs';
+import { reports } from './sources.mjs';
 
 const FOLDER = fileURLToPath(new URL('corrections/', import.meta.url));
 const CODE = `
@@ -108,6 +109,20 @@ const markedDictations = () =>
 /** One breath in so many of the marked dictations shows what changes nothing, where it could be meant so, and where hardly. */
 const SHOWN = [4, 8];
 
+/** One spoken report in so many shows a breath with a value that changes none of those before. */
+const REPORTS_SHOWN = 5;
+const TELLS_VALUE = /\d|лев|прав|не |перв|втор|верх|ниж|сред/;
+
+const fromReports = () =>
+  reports()
+    .filter((line, i) => i % REPORTS_SHOWN === 0 && line.includes(' / '))
+    .flatMap((line, i) => {
+      const breaths = line.replace(/\[[^\]]*\] ?/g, '').split(/ ?\/ ?/);
+      const places = breaths.flatMap((breath, at) => (at && TELLS_VALUE.test(breath) ? at : []));
+      const at = places[(i * 7) % places.length];
+      return at ? { told: breaths.slice(Math.max(0, at - 12), at).join('\n'), order: breaths[at] } : [];
+    });
+
 /** Breaths that change nothing, with those before them. */
 function unchanging(report, cues) {
   const dictated = markedDictations();
@@ -130,7 +145,7 @@ function unchanging(report, cues) {
       ? []
       : { told: breaths.slice(0, at).join('\n'), order: breaths[at] };
   });
-  return [...fromDictations, ...fromPassages].map(({ told, order }) => ({
+  return [...fromDictations, ...fromPassages, ...fromReports()].map(({ told, order }) => ({
     told: spoken(told, report),
     order: spoken(order, report),
     left: [],
@@ -218,6 +233,7 @@ export async function figuresOfChanges(edited) {
 /** What learning finds is none of the code, and only these parts of it tell what a breath may mean. */
 const LEARNED = {
   'placing/learned': ['nouns', 'findings', 'structures', 'absent'],
+  'placing/learned-marks': [],
   'placing/learned-words': ['size', 'words', 'vectors'],
   'editor/learned-orders': ['usual'],
 };
@@ -226,7 +242,7 @@ const LEARNED = {
 export async function changesDigest() {
   const hash = createHash('sha256');
   for (const { said, meant } of passages()) hash.update([said, ...meant].join('\n'));
-  hash.update(markedDictations().join('\n'));
+  hash.update([...markedDictations(), ...reports()].join('\n'));
   for (const [path, parts] of Object.entries(LEARNED)) {
     const known = JSON.parse(readFileSync(`${REPORT}${path}.json`, 'utf8'));
     for (const part of parts) hash.update(String(known[part]));

@@ -1,6 +1,8 @@
 // How well the program reads the dictations that it has not learned from.
+import { aligned } from './aligned.mjs';
 import { clausesIn, saysSomething } from './learned.mjs';
-import { CONCLUSION, heldBack } from './material.mjs';
+import { COMMA, markedHeldBack, NONE, STOP } from './marked.mjs';
+import { CONCLUSION, heldBack, templates, tokensOf } from './material.mjs';
 import { hashOf, random } from './random.mjs';
 
 /** What reads reports. */
@@ -37,23 +39,6 @@ function dictated({ remarks, isReport, isSpoken, announces = true }) {
     })
     .join('')
     .trim();
-}
-
-/** For each word of one text where the other has it, or -1: their longest common subsequence. */
-function aligned(one, other) {
-  const width = other.length + 1;
-  const common = new Uint16Array((one.length + 1) * width);
-  for (let i = one.length - 1; i >= 0; i--)
-    for (let j = other.length - 1; j >= 0; j--) {
-      const [here, below] = [i * width + j, (i + 1) * width + j];
-      common[here] = one[i] === other[j] ? common[below + 1] + 1 : Math.max(common[below], common[here + 1]);
-    }
-  let j = 0;
-  return one.map((word, i) => {
-    const start = i * width;
-    while (j < other.length && common[start + j] === common[start + j + 1]) j++;
-    return word === other[j] && common[start + j] > common[start + width + j] ? j++ : -1;
-  });
 }
 
 /** The words of the report that the program makes, each with its section and its sentence. */
@@ -139,6 +124,42 @@ export function figuresOf(read) {
     };
   };
   return Object.fromEntries(KINDS.map((kind) => [kind, figuresFor(kind)]));
+}
+
+/** The mark that a report has between two words that were said one after the other, if both are in it. */
+function markIn(report, said, at) {
+  const isAt = (place, offset) => report[place + offset]?.word === said[at + offset];
+  const near = (place) => [-3, -2, 1, 2].filter((offset) => isAt(place, offset)).length;
+  const places = report.flatMap((_, place) => (isAt(place, -1) && isAt(place, 0) ? [place] : []));
+  const [best] = places.sort((a, b) => near(b) - near(a));
+  if (best) return report[best].mark;
+  return [at - 1, at].every((one) => report.some(({ word }) => word === said[one])) ? STOP : undefined;
+}
+
+/** How the program sets the marks of dictations in which an editor told which may stand. */
+export function marksBy({ plan }) {
+  const dictations = markedHeldBack();
+  const faults = dictations.map(({ head, said, words, allowed }) => {
+    const { sections } = templates.find(({ id }) => id === head[1]);
+    const { items, unclear } = plan(sections, said);
+    const text = [...items.map((item) => item.text), ...unclear].join('\n');
+    const tokens = tokensOf(text);
+    const report = tokens.map(({ word, start }, i) => {
+      const between = text.slice(tokens[i - 1]?.end ?? 0, start);
+      return { word, mark: /[\n.!?]/.test(between) ? STOP : /[,;:–—(]/.test(between) ? COMMA : NONE };
+    });
+    return allowed.filter((marks, at) => marks && !((markIn(report, words, at) ?? marks) & marks)).length;
+  });
+  const gaps = dictations.flatMap(({ allowed }) => allowed.filter(Boolean)).length;
+  const percent = (part, whole) => Number(((100 * part) / whole).toFixed(2));
+  return {
+    dictations: dictations.length,
+    faultless: percent(faults.filter((count) => !count).length, dictations.length),
+    faultsIn100Gaps: percent(
+      faults.reduce((sum, count) => sum + count, 0),
+      gaps,
+    ),
+  };
 }
 
 const wordsOf = (text) => clausesIn(text).map(({ word }) => word);

@@ -3,7 +3,6 @@ import { learnAnswer } from './logistic.mjs';
 import {
   ADVICE,
   CONCLUSION,
-  gapFeatures,
   isAdjective,
   isPredicate,
   placeOf,
@@ -49,27 +48,20 @@ function partsOf(words) {
 function said({ template, remarks, isReport }) {
   const words = [];
   const ends = [];
-  const commas = new Set();
-  /** Where a sentence goes on about the section of the one before. */
-  const sameAgain = new Set();
   const parts = [];
   let last;
   for (const { titles: own, breaths, afterBreath, reliesOnLast } of remarks) {
     // What makes sense only behind the last remark stands there, whatever its words speak of.
     const isBeside = reliesOnLast && last !== undefined;
     const titles = isBeside ? last.titles : own.slice(0, 1);
-    const said = breaths.map(clausesIn);
-    const all = said.flat();
+    const all = clausesIn(breaths.join(' '));
     if (!all.length) continue;
     const isSame = last?.titles.some((title) => titles.includes(title));
-    if (isSame) sameAgain.add(words.length);
-    for (const [b, breath] of said.entries())
-      for (const [w, { word, isClause, isComma }] of breath.entries()) {
-        if (isComma) commas.add(words.length);
-        words.push(word);
-        const isFirst = !w && !b && (afterBreath || word !== 'и');
-        ends.push(isFirst ? (isSame && !isReport ? 2 : 1) : isClause ? 2 : 0);
-      }
+    for (const [i, { word, isClause }] of all.entries()) {
+      words.push(word);
+      const isFirst = !i && (afterBreath || word !== 'и');
+      ends.push(isFirst ? (isSame && !isReport ? 2 : 1) : isClause ? 2 : 0);
+    }
     if (titles.includes(CONCLUSION)) continue;
     last = { words: all.map(({ word }) => word), titles, isBeside, template, before: last };
     parts.push(last);
@@ -81,15 +73,7 @@ function said({ template, remarks, isReport }) {
         parts.push(before);
       }
   }
-  return {
-    template,
-    words,
-    ends,
-    commas,
-    sameAgain,
-    parts,
-    isReport,
-  };
+  return { words, ends, parts };
 }
 
 /** Whether a remark says only that things are normal, or what else it may be. */
@@ -106,18 +90,6 @@ const concluded = ({ remarks }) =>
     const isEither = [CONCLUSION, ADVICE].includes(titles[0]) && text !== '';
     return isEither ? quality({ text, isNormal: titles[0] === ADVICE }) : [];
   });
-
-/** What is said next of a section is another sentence, or goes on with the last one behind a comma. */
-const betweenStatements = ({ template, words, ends, commas, sameAgain }) =>
-  ends.flatMap((_, i) =>
-    i && (commas.has(i) || sameAgain.has(i))
-      ? {
-          text: `${template.id} ${i} ${words.join(' ')}`,
-          isYes: commas.has(i),
-          places: gapFeatures(words, i).map(placeOf),
-        }
-      : [],
-  );
 
 /** Examples as a doctor may say them one after the other: each with the next two for which one of its templates has sections. */
 function inTurn(examples) {
@@ -174,24 +146,6 @@ function wordLists(examples, dictations) {
   };
 }
 
-/** Rarer traits tell of commas than of ends, and take longer to learn. */
-const COMMA_ROUNDS = 8;
-/** Where commas stand in the sentences of signed reports. */
-function commasFrom(_, dictations) {
-  // Short colloquial speech has more of them: «киста, 27 мм, слева». It counts once, so that others keep theirs.
-  const reports = [...new Set(dictations.splice(0))].filter(({ isReport }) => isReport);
-  const sentences = reports.flatMap(({ remarks }) =>
-    remarks.map(({ breaths }) => {
-      const sentence = clausesIn(breaths.join(' '));
-      return {
-        words: sentence.map(({ word }) => word),
-        ends: sentence.map(({ isComma }, i) => Number(isComma || i === 0)),
-      };
-    }),
-  );
-  return learnCuts(sentences, COMMA_ROUNDS);
-}
-
 /** None needs another, so that each may have a thread of its own. The longest stand first. */
 const PARTS = {
   cuts: (examples, dictations) => learnCuts(itemsSaid(examples, dictations)),
@@ -199,13 +153,8 @@ const PARTS = {
     const singles = examples.map(({ title, text }) => ({ words: wordsOf(text), titles: [title] }));
     return learnSections([...singles, ...itemsSaid(examples, dictations).flatMap(({ parts }) => parts)], templates);
   },
-  commas: commasFrom,
   normal: (examples, dictations) => learnAnswer(judgedAmong(allRemarks(examples, dictations)).map(quality)),
   advice: (_, dictations) => learnAnswer(dictations.flatMap(concluded)),
-  clauses(_, dictations) {
-    const reports = dictations.filter(({ isReport }) => isReport);
-    return learnAnswer(eachOnce(reports, (one) => betweenStatements(said(one))).flat());
-  },
   words: wordLists,
 };
 
@@ -214,9 +163,9 @@ export const learnPart = (part, examples, dictations) => PARTS[part](examples, d
 /** What `src/report/placing/learned.json` holds. `learn` gives what `learnPart` learns. */
 export async function learned(learn) {
   const learnt = await Promise.all(Object.keys(PARTS).map(async (part) => [part, await learn(part)]));
-  const { cuts, sections, words, commas, ...answers } = Object.fromEntries(learnt);
+  const { cuts, sections, words, ...answers } = Object.fromEntries(learnt);
   return {
-    ...packed(sections, cuts, { ...answers, commas: commas.gaps, clauseShapes: commas.shapes }),
+    ...packed(sections, cuts, answers),
     ...words,
   };
 }

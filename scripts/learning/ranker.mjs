@@ -1,7 +1,7 @@
 // Learns which of several options is meant, by their traits: a small neural network scores each, and a softmax compares them.
 import { hashOf, random } from './random.mjs';
 
-const [HIDDEN, ROUNDS, LAST] = [8, 16, 5];
+const [HIDDEN, ROUNDS, LAST] = [16, 16, 5];
 const [RATE, FORGET] = [0.05, 2e-4];
 /** So much of what is shown is hidden each time. */
 const HIDE = 0.2;

@@ -14,13 +14,14 @@ const within = (folder, type) =>
 export const reports = () =>
   within(`${HERE}reports/`, '.txt').flatMap((file) => readFileSync(file, 'utf8').split('\n'));
 
-/** Changes with all that decides what the report learns: its texts, and the code that reads them and learns. */
-export async function sourcesDigest(reading = READING, learner = 'learned.mjs') {
+/** Changes with all that decides what the report learns: its texts, and the code that reads them and learns. `others`: files that the learner reads beside them. */
+export async function sourcesDigest(reading = READING, learner = 'learned.mjs', others = []) {
   const hash = createHash('sha256');
   const files = [
     ...within(HERE, '.txt'),
     ...within(`${HERE}reports/`, '.txt'),
     ...within(`${REPORT}placing/`, '-examples.json'),
+    ...others,
   ];
   for (const file of files) hash.update(readFileSync(file));
   const templates = JSON.parse(readFileSync(`${REPORT}templates/templates.json`, 'utf8'));

@@ -1,15 +1,15 @@
 import type { Page } from 'puppeteer-core';
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openStage, type Stage } from '../../scripts/pageStage.mjs';
 
 let stage: Stage;
+let english: Page;
 beforeAll(async () => {
   stage = await openStage();
+  english = await stage.page('database.html', { storage: { osr_lang: 'en' } });
 });
-afterEach(() => stage.closePages());
 afterAll(() => stage.close());
 
-const english = () => stage.page('database.html', { storage: { osr_lang: 'en' } });
 /** Puts markup into the page and gives what it has become. */
 const shown = (page: Page, markup: string) =>
   page.evaluate(async (markup) => {
@@ -20,7 +20,7 @@ const shown = (page: Page, markup: string) =>
   }, markup);
 
 test('a page speaks its language from the start, and what comes into it later', async () => {
-  const page = await english();
+  const page = english;
   expect(await page.$eval('#b-openfolder', (button) => button.textContent)).toBe('Open folder');
   expect(await page.$eval('#b-settings', (button) => button.getAttribute('title'))).toBe('Program settings (Ctrl+,)');
   expect(await page.title()).toBe('Quillora — Study database');
@@ -60,17 +60,16 @@ test.each([
   ],
   ['code, but not what stands out in it', '<pre>Файл<b>Файл</b></pre>', '<pre>Файл<b>File</b></pre>'],
 ])('leaves alone %s', async (_, markup, result) => {
-  expect(await shown(await english(), markup)).toBe(result);
+  expect(await shown(english, markup)).toBe(result);
 });
 
 test('translates canvases, titles and dialogs, and leaves recorded names alone there', async () => {
-  const page = await english();
   const messages: string[] = [];
-  page.on('dialog', (dialog) => {
+  english.on('dialog', (dialog) => {
     messages.push(dialog.message(), dialog.defaultValue());
     void dialog.accept();
   });
-  const result = await page.evaluate(async () => {
+  const result = await english.evaluate(async () => {
     const context = document.createElement('canvas').getContext('2d')!;
     const width = (text: string) => context.measureText(text).width;
     prompt('Файл', 'Файл');
@@ -89,8 +88,7 @@ test('translates canvases, titles and dialogs, and leaves recorded names alone t
 });
 
 test('translates the page of a window that it opened', async () => {
-  const page = await english();
-  const texts = await page.evaluate(async () => {
+  const texts = await english.evaluate(async () => {
     const frame = document.body.appendChild(document.createElement('iframe'));
     const other = frame.contentDocument!;
     other.body.innerHTML = '<p>Файл</p>';

@@ -4,6 +4,7 @@ import { readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import puppeteer, { type Page } from 'puppeteer-core';
+import { LIGHT_WINDOWS } from '../../scripts/pageStage.mjs';
 import type { Devtools } from '../../src/platform/browser/devtools.ts';
 import { createMenus } from '../../src/platform/browser/menus.ts';
 import { startPageServices } from '../../src/platform/browser/pageServices.ts';
@@ -19,7 +20,7 @@ export async function openShellStage() {
   await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
   const browser = await puppeteer.launch({
     executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium',
-    args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
+    args: [...LIGHT_WINDOWS, ...(process.getuid?.() === 0 ? ['--no-sandbox'] : [])],
     defaultViewport: { width: 800, height: 600 },
   });
   const platform = new FakePlatform({ system: 'linux' });

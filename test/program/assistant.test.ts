@@ -171,9 +171,11 @@ test('a finding without a card leaves the open one for the conclusion, and stand
   ];
   for (const phrase of more) await say(viewer, phrase);
   await viewer.shows('#status', 'заключение предложено');
-  expect(await text(viewer)).toMatch(
-    /Печень: .*киста 6 мм[\s\S]*гемангиома 14 мм[\s\S]*Почки: Слева камень 5 мм[\s\S]*киста верхнего полюса 30 мм/,
-  );
+  await expect
+    .poll(() => text(viewer))
+    .toMatch(
+      /Печень: .*киста 6 мм[\s\S]*гемангиома 14 мм[\s\S]*Почки: Слева камень 5 мм[\s\S]*киста верхнего полюса 30 мм/,
+    );
   const offered = await viewer.run(
     () => document.querySelector('#report-sections .rep-offered[title*="принимает"]')?.textContent,
   );
@@ -208,7 +210,7 @@ test('a size that was measured for a finding follows its line in description, co
   vi.stubEnv('OSTV_RELAY_URL', '');
   for (const isOpen of [false, true]) await viewer.run(({ Report }, open) => Report.toggle(open), isOpen);
   await viewer.shows('#report-assemble', 'на компьютере');
-  expect(await text(viewer)).toContain('Киста печени седьмой сегмент');
+  await expect.poll(() => text(viewer)).toContain('Киста печени седьмой сегмент');
   // One that is removed gives way to the next.
   await viewer.measure(40, 20);
   await viewer.page.keyboard.press('Delete');
@@ -265,8 +267,8 @@ test('a correction is of the finding that was told last, also after «заклю
   await viewer.shows('#report-assist', 'Позвоночник');
   const said = ['протрузия C5-C6 3 мм', 'грыжа C6-C7 5 мм слева', 'заключение', 'нет, справа'];
   for (const phrase of said) await say(viewer, phrase);
-  await viewer.shows('.conclusion', 'Грыжа C6-C7 5 мм, справа. Протрузия диска C5-C6 (3 мм).');
-  expect(await text(viewer)).toMatch(/C5-C6: Протрузия C5-C6 3 мм\.\n.*C6-C7: Грыжа C6-C7 5 мм, справа\./);
+  await viewer.shows('.conclusion', 'Грыжа C6-C7 5 мм справа. Протрузия диска C5-C6 (3 мм).');
+  await expect.poll(() => text(viewer)).toMatch(/C5-C6: Протрузия C5-C6 3 мм\.\n.*C6-C7: Грыжа C6-C7 5 мм справа\./);
 
   // The right words stand where the wrong ones did, also where they open another card, and nothing stays of what is denied.
   for (const phrase of ['протрузия C3-C4 2 мм', 'нет, C4-C5', 'ой, не протрузия, а грыжа']) await say(viewer, phrase);
@@ -275,7 +277,7 @@ test('a correction is of the finding that was told last, also after «заклю
   expect(await text(viewer)).toMatch(/C4-C5: Грыжи нет\.\n/);
   // The next one of its kind is called by its name, though the card has no words for its side.
   for (const phrase of ['протрузия C3-C4 2 мм', 'нет', 'C2-C3 1 мм справа']) await say(viewer, phrase);
-  expect(await text(viewer)).toContain('C2-C3: Протрузия C2-C3 1 мм, справа.');
+  expect(await text(viewer)).toContain('C2-C3: Протрузия C2-C3 1 мм справа.');
   await say(viewer, 'C7-T1 без особенностей');
   expect(await text(viewer)).not.toMatch(/[Пп]ротрузия C7-T1| Нет\./);
 });
@@ -317,7 +319,7 @@ const TOLD: [study: string, said: string, right: RegExp, wrong?: RegExp][] = [
     /левого тазобедренного сустава, 1 степени/,
   ],
   // A correction is of what was said last.
-  ['МРТ поясничного отдела', 'протрузия L4-L5 4 мм / L5-S1 5 мм слева / нет, справа', /L5-S1 5 мм, справа/, /слева/],
+  ['МРТ поясничного отдела', 'протрузия L4-L5 4 мм / L5-S1 5 мм слева / нет, справа', /L5-S1 5 мм справа/, /слева/],
   ['МРТ малого таза', 'очаг в периферической зоне слева 9 мм / пирадс 4 / нет, 5', /PI-RADS 5 \(9 мм\)/],
   ['МРТ брюшной полости', 'увеличение селезенки 140 на 60 на 50 / нет, 145 / нет, 146', /Селезёнка: .*146 × 60 × 50/],
   ['МРТ брюшной полости', 'киста правой почки 20 на 18 / нет, 19', /^В тексте осталась поправка[\s\S]*20 × 18/],

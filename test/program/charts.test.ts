@@ -59,9 +59,9 @@ test('a region gets its curve, histogram and type; the curve steps the phases an
   expect(await page.$eval('#chart', (panel) => panel.checkVisibility())).toBe(false);
   await draw(viewer, 'oval', 8);
   await viewer.shows('#chart-info', 'PI-RADS');
-  expect(await page.$eval('.chart-row', (row) => row.textContent)).toBe(
-    'ROI 2 · Срез 2: пик 100% (60 с) · последняя фаза -25% к пику',
-  );
+  await expect
+    .poll(() => page.$eval('.chart-row', (row) => row.textContent))
+    .toBe('ROI 2 · Срез 2: пик 100% (60 с) · последняя фаза -25% к пику');
 });
 
 test('the detached panel follows the viewer, and docks when its window is closed', async () => {
@@ -89,10 +89,10 @@ test('a graph with nothing to show hands over its tool and says what to draw; an
   const status = () => page.$eval('#status', ({ textContent }) => textContent);
   await viewer.run(({ commandOf }) => commandOf('chartProfile')!.run());
   await viewer.shows('#status', 'Проведите линию на снимке');
-  expect(await left()).toBe('length');
+  await expect.poll(() => left()).toBe('length');
   await page.click('#chart [data-mode="hist"]');
   await viewer.shows('#status', 'Нарисуйте эллипс на снимке');
-  expect(await left()).toBe('oval');
+  await expect.poll(() => left()).toBe('oval');
   await viewer.run(({ app, allSeries }) => app.active!.setSeries(allSeries()[1]!));
   await viewer.shows('#chart', 'У цветного снимка нет значений');
   await page.click('#chart-close');

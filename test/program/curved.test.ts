@@ -41,7 +41,9 @@ test('points are placed, inserted, dragged and taken back, and the results follo
   await viewer.click(CORONAL, onTube(30));
   await viewer.click(CORONAL, onTube(-30));
   await viewer.until(({ Cpr }) => Cpr.sec!.orientation === 'section');
-  expect(await viewer.run(({ app }) => [...new Set(app.viewports.map(({ preset }) => preset))])).toEqual(['ct:bone']);
+  await expect
+    .poll(() => viewer.run(({ app }) => [...new Set(app.viewports.map(({ preset }) => preset))]))
+    .toEqual(['ct:bone']);
 
   await holding(viewer, 'Control', () => viewer.click(CORONAL, onTube(0)));
   await viewer.drag(CORONAL, [onTube(0), onTube(8)]);
@@ -93,7 +95,7 @@ test('a click is traced along its vessel, and nothing of the mode outlives it', 
   await viewer.settled();
   // The grid is as the doctor left it.
   await expect.poll(() => planes(viewer)).toBe('native coronal');
-  expect(await viewer.run(({ app }) => [app.layout, app.viewports[0]!.index])).toEqual(['2x1', 20]);
+  await expect.poll(() => viewer.run(({ app }) => [app.layout, app.viewports[0]!.index])).toEqual(['2x1', 20]);
   expect(await viewer.run(({ app }) => app.tools.left)).toBe('wl');
 });
 

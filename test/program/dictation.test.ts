@@ -136,14 +136,14 @@ test('the words pick the lumbar template; an addition extends the draft, and an 
   expect(await drafted()).toEqual(expect.arrayContaining(segments));
   await assemble(viewer, 'рецидив грыжи?');
   await viewer.shows('#status', 'Протокол дополнен');
-  expect(await drafted()).toEqual(expect.arrayContaining(segments));
+  await expect.poll(() => drafted()).toEqual(expect.arrayContaining(segments));
   await viewer.page.locator('.rep-note-row:last-child button').click();
   await viewer.page.locator('.rep-menu [data-id="1"]').click();
-  expect((await drafted()).join()).toContain('Рецидив грыжи?');
+  await expect.poll(async () => (await drafted()).join()).toContain('Рецидив грыжи?');
   // The template's conclusion would deny the findings, until the doctor brings it back.
   await viewer.shows('.conclusion .rep-struck', 'патологических изменений');
   await viewer.page.locator('.conclusion .rep-struck').click();
-  expect(await viewer.run(() => document.querySelector('.conclusion .rep-struck'))).toBeNull();
+  await expect.poll(() => viewer.run(() => document.querySelector('.conclusion .rep-struck'))).toBeNull();
 });
 
 test('the history takes one phrase out; the spleen index is drafted and accepted', async () => {

@@ -569,7 +569,9 @@ test('a medium of two studies opens in a browser, from the disk alone', async ()
   await page.keyboard.press('ArrowDown');
   await page.locator('#b-burn').click();
   await page.locator('[name=burn-what][value=patient]').click();
-  expect(await page.$eval('#burn-source', (line) => line.textContent)).toMatch(/^IVANOV IVAN · .*2024.* · 9 изобр\.$/);
+  await expect
+    .poll(() => page.$eval('#burn-source', (line) => line.textContent))
+    .toMatch(/^IVANOV IVAN · .*2024.* · 9 изобр\.$/);
   await page.click('#burn-go');
   await page.waitForSelector('#burn-reveal', { visible: true });
   expect(await page.$eval('#burn-state', (line) => line.textContent)).toBe(

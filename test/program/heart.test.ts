@@ -51,9 +51,11 @@ test('saved contours give the report its lines, and no stroke is lost to a faile
   await viewer.shows('.cd-lv', 'КДО100 мл50 мл/м²47–107');
   await press('В описание');
   await viewer.shows('.cd-note', 'Результаты добавлены');
-  expect(await viewer.run(({ Report }) => Report.text())).toContain(
-    'ЛЖ: КДО 100 мл (50 мл/м²), КСО 40 мл (20 мл/м²), УО 60 мл (30 мл/м²), ФВ 60%, МО 4,2 л/мин (2,1 л/мин/м²), масса миокарда 71 г (36 г/м²).',
-  );
+  await expect
+    .poll(() => viewer.run(({ Report }) => Report.text()))
+    .toContain(
+      'ЛЖ: КДО 100 мл (50 мл/м²), КСО 40 мл (20 мл/м²), УО 60 мл (30 мл/м²), ФВ 60%, МО 4,2 л/мин (2,1 л/мин/м²), масса миокарда 71 г (36 г/м²).',
+    );
 
   const viewersSlice = () => viewer.run(({ app }) => app.active!.index);
   const before = await viewersSlice();

@@ -59,7 +59,7 @@ test('a heart has one result in its report, which follows every correction, also
   await expect.poll(() => leftVentricle(next), SOON).toEqual(corrected);
   await press(next, 'В описание');
   await next.shows('.cd-note', 'Результаты добавлены');
-  expect(await leftVentricle(next)).toEqual(corrected);
+  await expect.poll(() => leftVentricle(next)).toEqual(corrected);
   await next.page.keyboard.press('ArrowDown');
   await widen(next);
   await expect.poll(() => leftVentricle(next), SOON).not.toEqual(corrected);

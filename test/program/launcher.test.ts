@@ -73,7 +73,7 @@ test('the analysis card opens the curve workstation; the mirror and the right pa
   await page.click('[data-program="tic"]');
   const workstation = await programWindow(viewer);
   await workstation.shows('#chart-info', 'Нарисуйте ROI');
-  expect(await shown(workstation)).toEqual(['DCE 1', null, 'T2 2', 'ADC 2']);
+  await expect.poll(() => shown(workstation)).toEqual(['DCE 1', null, 'T2 2', 'ADC 2']);
   await workstation.settled();
   await workstation.drag(0, [
     [8, 20],

@@ -67,7 +67,7 @@ test('the annulus and a click give the volumes; a correction reaches the report 
   await viewer.shows('.lax-phases output', 'Фаза 9 из 20 · систола');
   await click(viewer, [58, 60], [102, 60], [80, 90], [80, 100]);
   await viewer.shows('.cd-note', 'Предсердие должно лежать по другую сторону');
-  expect(await ventricle(viewer)).toEqual(near(92, 41, 51, 56));
+  await expect.poll(() => ventricle(viewer)).toEqual(near(92, 41, 51, 56));
 
   await press(viewer, 'Правка');
   await stroke(viewer, [45, 105], [115, 105]);
@@ -133,7 +133,7 @@ test.skipIf(process.platform === 'win32')(
     expect(await ventricle(viewer)).toEqual([]);
     await press(viewer, 'Сохранить проверенные контуры');
     await viewer.shows('.lax-message', 'Контуры двух кадров сохранены.');
-    expect((await ventricle(viewer)).slice(0, 1)).toEqual(near(92));
+    await expect.poll(async () => (await ventricle(viewer)).slice(0, 1)).toEqual(near(92));
 
     await press(viewer, 'Предложить фазы');
     await viewer.shows('.lax-preview', 'Сохранённой пары фаз на короткой оси нет');
@@ -142,6 +142,6 @@ test.skipIf(process.platform === 'win32')(
     await press(viewer, 'Сохранить обе фазы');
     await viewer.page.locator('dialog[open] button::-p-text(Сохранить)').click();
     await viewer.shows('.lax-message', 'Диастола и систола сохранены на обеих осях.');
-    expect(await ventricle(viewer)).toEqual(near(92, 41, 51, 56));
+    await expect.poll(() => ventricle(viewer)).toEqual(near(92, 41, 51, 56));
   },
 );

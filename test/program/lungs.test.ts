@@ -16,7 +16,7 @@ test('the lungs of a CT are measured and highlighted, and their card goes with t
     });
   await viewer.run(({ runAnalysis }) => runAnalysis('ct-lungs'));
   await viewer.shows('#ct-auto-card', 'Объём лёгких1,00 л');
-  expect(await isBlue()).toBe(true);
+  await expect.poll(() => isBlue()).toBe(true);
   const copy = await copiedBy(viewer.program, () =>
     viewer.run(({ commandOf }) => void commandOf('copySnapshot')!.run()),
   );

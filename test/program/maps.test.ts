@@ -72,7 +72,7 @@ test('ADC is computed, computed anew with another b-value, measured, and saved a
   const tool = await openProgram(viewer, 'adc-calc');
   await tool.shows(MAIN, 'ROI и гистограмма');
   await tool.shows(STATUS, 'Карта ADC рассчитана: 4 срезов, b=0, 1000');
-  expect(await middleValue(tool, 1)).toBe(1000);
+  await expect.poll(() => middleValue(tool, 1)).toBe(1000);
 
   await press(tool, 'Параметры расчёта', 'summary');
   await press(tool, 'b=1000');
@@ -81,7 +81,7 @@ test('ADC is computed, computed anew with another b-value, measured, and saved a
   await tool.shows('.step-body', 'На экране прежняя карта ADC');
   await press(tool, 'Пересчитать ADC');
   await tool.shows(MAIN, 'ROI и гистограмма');
-  expect(await middleValue(tool, 1)).toBe(1001);
+  await expect.poll(() => middleValue(tool, 1)).toBe(1001);
   expect(await tool.run(({ allSeries }) => allSeries().flatMap(({ derived, desc }) => (derived ? desc : [])))).toEqual([
     'ADC (расчёт Quillora) · b=0, 1000, 2000',
     'eADC (расчёт Quillora) · b=2000',
@@ -137,7 +137,7 @@ test('the phases of an angiography are stepped through, compared, and made into 
 
   await press(tool, 'Дальше: карты');
   await tool.until(({ app }) => app.viewports[1]!.series?.angioMap);
-  expect(await middleValue(tool, 0)).toBe(1000);
+  await expect.poll(() => middleValue(tool, 0)).toBe(1000);
   await press(tool, 'Сохранить карты');
   await showSaved(viewer, 772);
   expect(await middleValue(viewer, 0)).toBeCloseTo(6.7, 5);
@@ -215,7 +215,7 @@ test('a dynamic gets its recorded mask; a window that is closed during the save 
   await tool.shows(STATUS, 'Субтракция посчитана: 2 фазы');
   await tool.page.keyboard.press('ArrowRight');
   await tool.shows('#grid', 'Результат 2 · После контраста: Серия №5 · t1 · фаза 3/3');
-  expect([await middleValue(tool, 1), await middleValue(tool, 2)]).toEqual([180, 80]);
+  await expect.poll(async () => [await middleValue(tool, 1), await middleValue(tool, 2)]).toEqual([180, 80]);
 
   let resume = () => {};
   writing.held = new Promise((resolve) => {

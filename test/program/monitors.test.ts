@@ -127,7 +127,7 @@ test('two viewers on two monitors follow each other without an echo', async () =
   await first.page.click('#monitor-mode');
   await first.page.locator('#menu [data-id="one"]').click();
   await first.until(({ MonitorLink, app }) => !MonitorLink.paired && app.autoWindowLinks);
-  expect(second.window.destroyed).toBe(true);
+  await vi.waitUntil(() => second.window.destroyed);
 });
 
 test('the second monitor turns to the patient of the first one, in its own grid', async () => {
@@ -171,9 +171,9 @@ test('the second monitor turns to the patient of the first one, in its own grid'
 
   await first.run(({ commandOf }) => commandOf('nextPatient')!.run());
   await expect.poll(() => reads(second)).toBe('2x1,1.2 B,1.2 A');
-  expect(await second.run(({ app }) => app.tools.left)).toBe('wl');
+  await expect.poll(() => second.run(({ app }) => app.tools.left)).toBe('wl');
   // What it showed before can't come back by a step of its own.
-  expect(await second.run(({ app }) => app.studies.map(({ uid }) => uid))).toEqual(['1.2']);
+  await expect.poll(() => second.run(({ app }) => app.studies.map(({ uid }) => uid))).toEqual(['1.2']);
   // The same patient's other study stands beside this one.
   await show('1.3', '1x1');
   await first.settled();
@@ -258,7 +258,7 @@ test('linked windows on both monitors stay at one level: compared studies, and a
   await second.settled();
   await together();
   await expect.poll(() => slices(second)).toBe('true,1.3:15');
-  expect(await slices(first)).toBe('true,1.2:7,1.3:15');
+  await expect.poll(() => slices(first)).toBe('true,1.2:7,1.3:15');
   // The earlier study on the other monitor goes along with today's, and today's with it.
   await first.run(({ app }) => app.active!.step(2));
   await expect.poll(() => slices(second)).toBe('true,1.3:19');
@@ -279,7 +279,7 @@ test('linked windows on both monitors stay at one level: compared studies, and a
 
   await first.run(({ commandOf }) => commandOf('nextPatient')!.run());
   await expect.poll(() => slices(second)).toMatch(/^true,1\.1:/);
-  expect(await slices(first)).toMatch(/^true,1\.1:/);
+  await expect.poll(() => slices(first)).toMatch(/^true,1\.1:/);
 });
 
 test('after a comparison with another patient the second monitor shows the one being read, at the level in sight', async () => {

@@ -148,7 +148,7 @@ test('a study that is measured while the rest of it arrives gets all its images 
   await viewer.run(() => localStorage.setItem('osr_report_simple', '0'));
   await viewer.run(({ Report }) => Report.toggle(true));
   await viewer.shows('#report-study', 'Правое колено');
-  expect(await viewer.run(({ Report }) => Report.text())).toContain('МРТ правого коленного сустава');
+  await expect.poll(() => viewer.run(({ Report }) => Report.text())).toContain('МРТ правого коленного сустава');
 
   // The scanner corrects name and side, and sends all again: whoever reads the study goes on with the new data.
   const corrected = { uid: '1.2', patient: { name: 'Петрова^Анна' }, description: 'Левое колено', series };
@@ -156,10 +156,10 @@ test('a study that is measured while the rest of it arrives gets all its images 
   await viewer.shows('#status', 'Исследование пришло заново');
   await viewer.shows('#series', 'Петрова Анна');
   await viewer.shows('#report-study', 'Левое колено');
-  expect(await viewer.run(({ Report }) => Report.text())).toContain('МРТ левого коленного сустава');
-  expect(await viewer.run(({ app, measureList }) => [app.images.length, measureList(app.active!).length])).toEqual([
-    60, 2,
-  ]);
+  await expect.poll(() => viewer.run(({ Report }) => Report.text())).toContain('МРТ левого коленного сустава');
+  await expect
+    .poll(() => viewer.run(({ app, measureList }) => [app.images.length, measureList(app.active!).length]))
+    .toEqual([60, 2]);
   await shows(page, '#db-table tbody', 'Левое колено');
 });
 
@@ -213,7 +213,7 @@ test('a study that a PACS delivers short is said to be so, completed from the vi
   );
   await viewer.run(({ app, onViewportMenu }) => onViewportMenu(app.active!, 'send:series:other', null));
   await viewer.shows('#status', 'Отправка в Клиника: серия: 10 изобр.');
-  expect(readdirSync(target.folder)).toHaveLength(10);
+  await expect.poll(() => readdirSync(target.folder)).toHaveLength(10);
 });
 
 test.each(['closing the window', 'quitting'])('%s waits until a study has been sent', async (end) => {

@@ -72,7 +72,9 @@ test('arteries, maps, the table of regions and their mirror pair', async () => {
   await press(tool, 'Без артерии');
   await showsMaps(tool, 'rCBV rCBF rMTT TTP PBP');
   await tool.shows('.perf-table', 'rCBV, отн.100');
-  expect(await tool.run(({ allSeries }) => allSeries().filter(({ perfSource }) => perfSource).length)).toBe(5);
+  await expect
+    .poll(() => tool.run(({ allSeries }) => allSeries().filter(({ perfSource }) => perfSource).length))
+    .toBe(5);
   await press(tool, 'Указать');
   await tool.click(0, [73, 53]);
   await tool.shows('.perf-arteries', 'A1 · срез 3 · пик 21 с');
@@ -103,7 +105,7 @@ test('a moved head is corrected, and without an artery the doctor is asked for o
   );
   const leftEdge = () => tool.run(({ app }) => app.toolSeries!.phases![35]!.images[0]!.pixels![32 * 64 + 18]);
   await tool.shows('.step-hint', 'Артерия не нашлась сама');
-  expect(await leftEdge()).toBeGreaterThan(900);
+  await expect.poll(() => leftEdge()).toBeGreaterThan(900);
 
   await step(tool, 'mask');
   await tool.shows('.perf-fold', 'исправлено: до 3.0 мм');
@@ -119,7 +121,7 @@ test('a moved head is corrected, and without an artery the doctor is asked for o
 
   await tool.page.click('.perf-motion .perf-check');
   await tool.shows('#status', 'Коррекция движения снята');
-  expect(await leftEdge()).toBe(0);
+  await expect.poll(() => leftEdge()).toBe(0);
 
   await tool.page.click('.perf-mask summary');
   await tool.run(() => {

@@ -412,9 +412,9 @@ test('a draft that is left behind contradicts nothing that leaves, and taken in 
   expect(await program.platform.clipboard.readText()).not.toContain('патологических изменений');
   await page.click('#report-accept');
   await viewer.shows('#status', 'Принято');
-  expect(await viewer.run(({ Report }) => Report.text())).toContain(
-    'Сосуды: Воротная вена расширена, тромб в просвете. Воротная вена диаметром 20 мм.',
-  );
+  await expect
+    .poll(() => viewer.run(({ Report }) => Report.text()))
+    .toContain('Сосуды: Воротная вена расширена, тромб в просвете. Воротная вена диаметром 20 мм.');
 });
 
 test('behind an order that changed nothing, a size is taken back without its phrase', async () => {

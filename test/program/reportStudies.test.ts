@@ -75,7 +75,7 @@ test('a look at a prior study leaves the report, its measurements and the paste 
   await measure(viewer, '20240301', 12);
   await viewer.run(({ Report }) => Report.heard('плотная'));
   await viewer.shows('#report-study', 'Present');
-  expect(await reportText(viewer)).toMatch(/киста.* плотная/i);
+  await expect.poll(() => reportText(viewer)).toMatch(/киста.* плотная/i);
   expect(await page.$('#report-waiting:not([hidden])')).toBe(null);
   await measure(viewer, '20260301', 15);
   await viewer.shows('#report-waiting', '15 мм');
@@ -86,7 +86,7 @@ test('a look at a prior study leaves the report, its measurements and the paste 
   await page.type('#report-typed', 'кальцинат');
   await page.click('#report-turn');
   await viewer.shows('#report-study', 'Earlier');
-  expect(await reportText(viewer)).not.toMatch(/киста/i);
+  await expect.poll(() => reportText(viewer)).not.toMatch(/киста/i);
   await clickInto(viewer, '20260301');
   await viewer.shows('#report-study', 'Earlier');
   // The phrase that was not entered yet stayed with the report that it was typed for.

@@ -107,7 +107,7 @@ test('the mirror offers its steps on any series, and leaves the study as it was 
   await page.click('#modebar [data-offer="mirror-lock"]');
   await page.click('#modebar [data-offer="mirror-all"]');
   await viewer.shows('#status', 'Нарисуйте ROI (эллипс, полигон), затем отразите её');
-  expect(await viewer.run(({ app }) => app.tools.left)).toBe('oval');
+  await expect.poll(() => viewer.run(({ app }) => app.tools.left)).toBe('oval');
   await page.click('#modebar .mode-exit');
   await expect.poll(() => seen(viewer)).toBe(left);
 });

@@ -56,7 +56,9 @@ test('in a scroll of overlapping series each place is measured once, and volumes
     await viewer.run(({ runAnalysis }) => runAnalysis('ct-lungs'));
     await choose(place);
     await viewer.shows('#status', 'объём 0,');
-    expect(await viewer.run(() => document.getElementById('ct-auto-card')!.textContent)).toMatch(/лёгких0,(69|70) л/);
+    await expect
+      .poll(() => viewer.run(() => document.getElementById('ct-auto-card')!.textContent))
+      .toMatch(/лёгких0,(69|70) л/);
     expect(await viewer.run(({ app }) => app.active!.series!.number)).toBe(place);
     await viewer.page.click('[data-ca="close"]');
     await showScroll();
@@ -66,9 +68,9 @@ test('in a scroll of overlapping series each place is measured once, and volumes
   await viewer.page.click('#menu [data-id="ortho"]');
   await choose(2);
   await viewer.shows('#status', 'MPR: тяните линию');
-  expect(await viewer.run(({ app }) => app.viewports.map(({ series }) => series!.images.length))).toEqual([
-    100, 100, 100,
-  ]);
+  await expect
+    .poll(() => viewer.run(({ app }) => app.viewports.map(({ series }) => series!.images.length)))
+    .toEqual([100, 100, 100]);
   await viewer.page.click('#modebar .mode-exit');
   expect(await viewer.run(({ app }) => app.active!.series!.images.length)).toBe(200);
 });

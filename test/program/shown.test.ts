@@ -256,5 +256,5 @@ test('a study that was left with another patient beside it comes back with its o
   expect(left).toEqual(['ALFA thin', 'BETA thin']);
   await viewer.run(({ commandOf }) => commandOf('nextPatient')!.run());
   await viewer.until(({ app }) => app.active?.series?.desc === 'ALFA thin');
-  expect(await shown()).toEqual(left);
+  await expect.poll(() => shown()).toEqual(left);
 });

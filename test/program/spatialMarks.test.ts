@@ -62,11 +62,13 @@ test('volumes in one click and one drag show on every plane of their frame of re
   await keyboard.press('Digit9');
   await viewer.click(0, [30, 30]);
   await viewer.until(({ app }) => app.selected?.type === 'grow3d');
-  expect(await rows(viewer)).toEqual([
-    ['Среднее: 500  SD: 0 · Мин: 500  Макс: 500 · Объём: 4,00 см³ на 5 срез.'],
-    ['Объём: 4,00 см³ на 5 срез.'],
-    [],
-  ]);
+  await expect
+    .poll(() => rows(viewer))
+    .toEqual([
+      ['Среднее: 500  SD: 0 · Мин: 500  Макс: 500 · Объём: 4,00 см³ на 5 срез.'],
+      ['Объём: 4,00 см³ на 5 срез.'],
+      [],
+    ]);
   await viewer.until(({ pixelCache }) => pixelCache.pinned.size === 0);
 
   await keyboard.press('Digit8');
@@ -89,7 +91,7 @@ test('volumes in one click and one drag show on every plane of their frame of re
   );
   const size = 'Объём: 1,05 см³ · Оси: 10,0 × 20,0 × 10,0 мм';
   await viewer.shows(rowsOf(0), `Среднее: 20  SD: 0 · Мин: 20  Макс: 20 · ${size}`);
-  expect((await rows(viewer)).slice(1)).toEqual([['Объём: 4,00 см³ на 5 срез.', size], []]);
+  await expect.poll(async () => (await rows(viewer)).slice(1)).toEqual([['Объём: 4,00 см³ на 5 срез.', size], []]);
 
   // On the sagittal image its lower handle lies 5 mm under its centre; pulled to 10 mm, the depth doubles.
   await viewer.drag(1, [
@@ -114,7 +116,7 @@ test('volumes in one click and one drag show on every plane of their frame of re
   expect(after).toEqual(before);
   await viewer.shows(rowsOf(0), 'ср. 500 ± 0 · Объём: 4,00 см³ на 5 срез.');
   await viewer.shows(rowsOf(0), 'ср. 20 ± 0 · Объём: 2,');
-  expect((await rows(viewer))[1]).toHaveLength(2);
+  await expect.poll(async () => (await rows(viewer))[1]).toHaveLength(2);
 });
 
 test('vertebrae are counted from the nearest, renamed together, shared and kept', async () => {

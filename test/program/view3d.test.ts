@@ -90,13 +90,13 @@ test('a cube is cut out and comes back, loses its bones, and is saved as a surfa
   await dragOnPicture(viewer, [100, 30], [200, 30], [200, 130], [100, 130]);
   await click(viewer, 'cutInside');
   await viewer.shows('#status', 'Вырезано: 8,0 см³ · отменить — ');
-  expect(await isLit(viewer)).toBe(false);
+  await expect.poll(() => isLit(viewer)).toBe(false);
   await viewer.page.keyboard.press('Escape');
   await dragOnPicture(viewer, [150, 80], [210, 100]);
   await pressWith(viewer, 'Control', 'KeyZ');
   await viewer.shows('#status', 'Отменено: объём целиком');
   expect(await viewer.run(({ View3d }) => View3d.state!.cam.yaw)).toBeCloseTo(-0.6);
-  expect(await isLit(viewer)).toBe(true);
+  await expect.poll(() => isLit(viewer)).toBe(true);
 
   await click(viewer, 'bones');
   await viewer.shows('#status', 'Кости убраны');
@@ -113,7 +113,7 @@ test('a cube is cut out and comes back, loses its bones, and is saved as a surfa
   await viewer.shows('.v3d-edited:not([hidden])', 'Кости убраны в 3D раньше');
   await click(viewer, 'restore');
   await viewer.shows('#status', 'Объём восстановлен');
-  expect(await isLit(viewer)).toBe(true);
+  await expect.poll(() => isLit(viewer)).toBe(true);
   expect(await viewer.run(() => !!document.querySelector('.v3d-edited:not([hidden])'))).toBe(false);
   await pressWith(viewer, 'Shift', 'KeyR');
 
@@ -136,8 +136,8 @@ test('a cube is cut out and comes back, loses its bones, and is saved as a surfa
   await viewer.run(({ View3d }) => View3d.setVessel({ lines: [], tube: [{ p: [8, 0, 0], r: 3 }] }));
   await click(viewer, 'tube');
   await viewer.shows('#status', 'Показаны только проведённые сосуды');
-  expect(await viewer.run(({ View3d }) => View3d.state!.st.preset)).toBe('ct_angio');
-  expect(await isLit(viewer)).toBe(false);
+  await expect.poll(() => viewer.run(({ View3d }) => View3d.state!.st.preset)).toBe('ct_angio');
+  await expect.poll(() => isLit(viewer)).toBe(false);
 
   await viewer.run(({ clearStudy }) => clearStudy(''));
   await viewer.until(({ View3d }) => !View3d.visible && View3d.state!.vol === null);
@@ -198,7 +198,7 @@ test('a MIP has the left of the patient on the right, steps through phases and o
   await viewer.page.keyboard.press('ArrowDown');
   await viewer.page.keyboard.press('ArrowRight');
   await viewer.shows('#view3d', '2 / 3');
-  expect(await sides()).toEqual([true, false]);
+  await expect.poll(() => sides()).toEqual([true, false]);
   expect(await viewer.run(({ app }) => app.active!.index)).toBe(slice);
 
   await viewer.run(() => {
@@ -208,7 +208,7 @@ test('a MIP has the left of the patient on the right, steps through phases and o
     driver.loseContext();
   });
   await viewer.shows('#status', '3D в облегчённом режиме');
-  expect(await sides()).toEqual([true, false]);
+  await expect.poll(() => sides()).toEqual([true, false]);
 });
 
 test('MPR + 3D names the plane in work and keeps marks, whose pins lead to their slices', async () => {
@@ -221,7 +221,7 @@ test('MPR + 3D names the plane in work and keeps marks, whose pins lead to their
   const slices = () => viewer.run(({ app }) => app.mpr3d!.views.map(({ index }) => index));
   await enter();
   await viewer.shows('.v3d-plane', 'Аксиальная');
-  expect(await isLit(viewer)).toBe(true);
+  await expect.poll(() => isLit(viewer)).toBe(true);
   const copy = await copiedBy(viewer.program, async () => {
     await viewer.page.click('#snapshot-pick');
     await viewer.page.click('.v3d-picture');

@@ -165,7 +165,9 @@ function changesAsked(words: readonly Word[], turn: number, cues: ReadonlySet<st
         options.push({ from, to, ...none, now: [], way: 'out' });
   }
   // «Глубину поставь 3, длину 19»
-  const values = order.flatMap(({ kind }, i) => (/number|level|ordinal/.test(kind) ? turn + i : []));
+  const isNewValue = ({ kind }: Word, i: number) =>
+    /number|ordinal/.test(kind) || (kind === 'level' && !said[i]!.length);
+  const values = order.flatMap((word, i) => (isNewValue(word, i) ? turn + i : []));
   if (values.length === 2 && values[1]! - values[0]! > 1 && text(values[0]! + 1) !== 'на') {
     const placesFor = (value: number) =>
       words.slice(0, turn).flatMap((was, from): Option[] => {
@@ -217,6 +219,8 @@ function changesAsked(words: readonly Word[], turn: number, cues: ReadonlySet<st
   const asSaid = order.map(({ text }) => text).join(' ');
   /** What tells by itself whether anything is to change. */
   const marks = `${order.some(({ text }) => isOrdering(text))} ${PLAIN_FIX.test(asSaid)} ${takesBack(asSaid)} ${ONE_MORE.test(asSaid)}`;
+  const isFound = (word: Word) => isFinding(word.bare) && !isCueWord(word.text);
+  const newFinding = `${order.some((word, i) => isFound(word) && !said[i]!.length)} ${order.some((word, i) => isFound(word) && said[i]!.length > 0)}`;
   const unusual = min(3, order.filter(({ bare }) => !usual(plain(bare))).length);
   const ordinal = order.find(({ bare, kind }) => kind === 'ordinal' || /^(?:последн|друг|нижн|верхн)/.test(bare));
 
@@ -272,6 +276,7 @@ function changesAsked(words: readonly Word[], turn: number, cues: ReadonlySet<st
       `elsewhere ${min(3, others.filter(isElsewhere).length)}`,
       `inside ${others.filter((one) => isWithin(from, to)(one.places)).length} ${min(3, to - from)}`,
       `distance ${distance}`,
+      `between ${before.length ? min(2, ofKind(max(...before) + 1, from)) : ''} ${behind.length ? min(2, ofKind(to, min(...behind))) : ''}`,
       `later ${min(3, ofKind(to, stop))}`,
       `last ${min(4, ofKind(to, turn))}`,
       `earlier ${min(3, ofKind(start, from))}`,
@@ -287,6 +292,7 @@ function changesAsked(words: readonly Word[], turn: number, cues: ReadonlySet<st
       `follows ${usualPair(text(turn - 1), text(turn))}`,
       `unusual ${unusual}`,
       `marks ${marks}`,
+      `finding ${newFinding} ${marks}`,
       `marks ${marks} ${min(2, names)} ${min(2, strange.length)}`,
       `only ${was.kind} ${ofKind(start, stop) === 1} ${ofKind(0, turn) === 1} ${min(2, names)}`,
       `opposed ${opposed.slice(max(start, from - 3), from).includes(true)} ${opposed.slice(start, from).includes(true)} ${opposed.slice(to, stop).includes(true)}`,
@@ -306,12 +312,15 @@ function changesAsked(words: readonly Word[], turn: number, cues: ReadonlySet<st
         `${way} joined ${usualPair(text(from - 1), text(to))} ${begins(from)} ${begins(to)}`,
       ];
     const [next, last, oldLast] = [words[newFrom]!, words[newTo - 1]!, words[to - 1]!];
+    const staying = [...words.slice(start, from), ...words.slice(to, stop)];
+    const isTwice = (word: Word) =>
+      /level|side|adj|pred|word/.test(word.kind) && staying.some((one) => isAgain(word, one));
     const old = others.find(({ word }) => word.bare === was.bare || isForm(word.bare, was.bare));
     const saidOld =
       old &&
       (old.word.text !== old.word.bare
         ? 'не'
-        : [text(old.at - 1), text(old.at + 1)].find((one) => /^(?:не|вместо|на)$/.test(one)));
+        : [text(old.at - 1), text(old.at + 1)].find((one) => /^(?:не|вместо|на|с)$/.test(one)));
     const likest = (first: number, end: number) => {
       let best = -1;
       for (const { at } of strange) {
@@ -351,6 +360,7 @@ function changesAsked(words: readonly Word[], turn: number, cues: ReadonlySet<st
       `old ${old && (saidOld ?? 'said')}`,
       `behind ${roleOf(newFrom - 1)}`,
       `ahead of ${roleOf(newTo)}`,
+      `twice ${min(2, words.slice(newFrom, newTo).filter(isTwice).length)}`,
       `again ${min(2, words.slice(start, stop).filter(({ bare }) => bare === next.bare).length)}`,
       `near ${likest(max(start, from - 2), min(stop, to + 2))}`,
       `wide ${likest(start, stop)}`,

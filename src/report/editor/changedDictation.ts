@@ -3,9 +3,9 @@ import { asOneStep, change } from '../document/changes.ts';
 import { alsoConcluded, conclusionRange } from '../drafting/conclusion/dictated.ts';
 import { tell } from '../elements/elements.ts';
 import { changeLines, turnTo } from './dictatedSections.ts';
-import { changedBy } from './edited.ts';
+import { changedBy, takenOut } from './edited.ts';
 import { addPhrase, changeRaw } from './freeDictation.ts';
-import { withBehind, withoutNamed } from './named.ts';
+import { withBehind } from './named.ts';
 import { norm } from './phrases.ts';
 import { isFree, panel, shownReport } from './state.ts';
 
@@ -51,7 +51,7 @@ function changeHistory(told: readonly string[], changed: readonly string[]): voi
 }
 
 /** False where nothing that was dictated tells of it. */
-export const takeOut = (names: string): boolean => changeTold((told) => withoutNamed(told, names));
+export const takeOut = (names: string, order: string): boolean => changeTold((told) => takenOut(told, names, order));
 export const addTo = (names: string, words: string): boolean =>
   changeDictated((told) => withBehind(told, names, words));
 

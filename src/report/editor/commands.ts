@@ -10,6 +10,7 @@ import { capitalised } from '../language/finishSentence.ts';
 import { dWords } from '../language/forms.ts';
 import { isFormOf } from '../language/nearWords.ts';
 import { asWritten } from '../language/spelling.ts';
+import { withCorrectionsApplied } from '../placing/appliedCorrections.ts';
 import { isFinding, isNoun, isStructure } from '../placing/learned.ts';
 import { saysNormal } from '../placing/normal.ts';
 import { namesOrgan } from '../placing/organNames.ts';
@@ -113,7 +114,7 @@ function turnTo(order: SpokenOrder, { sections }: Around): string {
   if (words.some(isFinding)) return '';
   const isKnown =
     TO_LEVEL.test(name) || words.some((word) => isStructure(word) || namesOrgan(word) || /^(?:лев|прав)/.test(word));
-  return isKnown || /^(?:ко?|до)$/.test(prepositionIn(order)) ? capitalised(`${name}:`) : '';
+  return isKnown ? capitalised(`${name}:`) : '';
 }
 
 /** «Туда же», «ещё» */
@@ -122,7 +123,7 @@ const isReported = (word: string): boolean => !BESIDE.test(word) && !isOrdering(
 
 /** What an order says for the report. */
 const reportedIn = (order: string): string =>
-  stretchOf(order.replace(/(?<= |^)к н[а-яё]+(?: же)?(?= |$)/i, ''), isReported);
+  stretchOf(order.replace(/(?<= |^)(?:к|вместо) (?:н|эт)[а-яё]+(?: же)?(?= |$)/i, ''), isReported);
 
 /** What is to be added stands behind the order's verb, or else before it: «в самый конец допиши контроль», «камень впиши». */
 function addedIn(order: string): string {
@@ -131,19 +132,24 @@ function addedIn(order: string): string {
   return reportedIn(words.slice(verb + 1).join(' ')) || reportedIn(words.slice(0, Math.max(0, verb)).join(' '));
 }
 
+const EARLIER = /(?:^| )(?:предыдущ|прошл)/i;
+
 /** What an order takes back: what it names, «первую фразу», «предыдущее» behind another phrase; else the last phrase. */
 function phraseMeant({ said, names }: SpokenOrder, before: string, around: Around): string | undefined {
   const phrases = around.before.trim().split(/\n|(?<=[.!?])\s/);
   if (/(?:^| )перв(?:ую|ое|ый) (?:фраз|предлож|строк)/i.test(said)) return phrases[0];
-  if (/(?:^| )(?:предыдущ|прошл)/i.test(said) && before !== around.before) return phrases.at(-1);
+  if (/(?:^| )предпоследн/i.test(said) && !names) return phrases.at(-2);
+  if (EARLIER.test(said) && !names && before !== around.before) return phrases.at(-1);
   // «Фразу, что отёка нет, убери»
   const [, that = ''] = /(?:^| )(?:фразу|то|про|сотри|убери|удали|вычеркни) что (.+)$/i.exec(said) ?? [];
   const verb = that.split(' ').findIndex((word) => isOrdering(norm(word)));
+  // «То, что я сказал про печень, сотри»
   if (that)
     return that
       .split(' ')
       .slice(0, verb < 0 ? undefined : verb)
-      .join(' ');
+      .join(' ')
+      .replace(/^(?:я )?(?:сказал|говорил|надиктовал)[а-я]* (?:про )?/i, '');
   // «Тендинит из заключения вычеркни»
   const [, concluded] = /(?:^| )(\S+) из (?:заключени|рекомендаци)/i.exec(said) ?? [];
   if (concluded) return concluded;
@@ -163,9 +169,15 @@ const toldIn = ({ before, dictated }: Around): string => dictated || before;
 
 /** What is to be worked out from the sizes that were told. */
 function counted(asked: string, said: string, told: string): Heard {
-  const words = calculation(asked, asWritten(told));
+  const words = calculation(asked, withCorrectionsApplied(asWritten(told)).text);
   return words ? { words } : { said };
 }
+
+/** «Про диск вычеркни и напиши: не выступает» */
+const INSTEAD = /(?<! не) (?:[внз]а?)?пиши(?:те)?(?: так| что)? (.+)$/i;
+/** «Нет, жидкость есть, предыдущее про жидкость убери» */
+const CORRECTS_EARLIER = /^(?:(?:а|ой|ну|хотя) )*нет,? (.+ есть(?: .+)?) (?:предыдущ|прошл)[а-яё]+ /i;
+const THERE = /^ (?:там|тут|здесь)(?: (?:ещ[её]|у нас|просто|только|всего))?(?= )/;
 
 /** What an order does, and which of its words are told of the patient. */
 interface Obeyed {
@@ -245,7 +257,7 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
       return { heard: [...heading, { said, command: asks }] };
     case 'auto':
       return { heard: [{ said }] };
-    case 'undo':
+    case 'undo': {
       // «Дренаж можно убрать»
       if (
         /(?:^| )(?:можно|следует|рекоменд[а-яё]+) [а-яё]+ть(?: |$)/i.test(said) &&
@@ -255,7 +267,12 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
         return { heard: [], told: said };
       if (/(?<![а-яё])слов[оа](?![а-яё])/i.test(said))
         return { heard: [{ said: names ? `слово ${names}` : said, command: 'edit' }] };
-      return { heard: [{ said, command: 'undo', of: phraseMeant(order, before, around) }] };
+      const [, instead = ''] = INSTEAD.exec(said) ?? CORRECTS_EARLIER.exec(said) ?? [];
+      const of = phraseMeant(order, before, around);
+      const place = instead && TO_LEVEL.test(asWritten(of ?? '')) ? turnTo({ ...order, names: of! }, around) : '';
+      const undo = { said: said.replace(INSTEAD, ''), command: 'undo' as const, of };
+      return { heard: place ? [undo, { words: place }] : [undo], told: instead };
+    }
     case 'count':
       if (/(?:^| )не /i.test(said)) return { heard: [] };
       return { heard: [counted(reportedIn(said), said, `${toldIn(around)}\n${before}`)] };
@@ -279,7 +296,7 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
       // Their ready text stands there already, as does that of all «что я не назвала».
       if (/остальн|прочи|друг/i.test(said) || (!names && (before !== around.before || / не /i.test(said))))
         return { heard: [{ said, command: 'keep' }] };
-      const named = partsNamed(asSubject(order), around.sections);
+      const named = partsNamed(asWritten(withoutOrdering(names)), around.sections, prepositionIn(order));
       return { heard: names ? named.map((name) => ({ words: `${name} норма` })) : [{ said, command: 'norm' }] };
     }
     case 'edit':
@@ -329,9 +346,30 @@ function withoutOnward(words: string, around: Around): string {
   return sectionOf(rest, here) === here && (told || saysNormal(rest)) ? words : `${told} ${rest}`.trim();
 }
 
-/** «Хрящ и костный мозг», but not «почки и мочеточники» where one section describes both. */
-const partsNamed = (names: string, sections: readonly SectionHeading[]): string[] =>
-  sectionCalled(sections, names) ? [names] : names.split(' и ');
+const isOrgan = (name: string): boolean =>
+  dWords(name).some((word) => isStructure(word) || namesOrgan(word)) && !isAdjective(dWords(name).at(-1)!);
+
+/**
+ * «Хрящ и костный мозг», «печень селезёнка почки», but neither «почки и мочеточники» where one section describes both nor
+ * «сухожилия сгибателей и разгибателей».
+ */
+function partsNamed(names: string, sections: readonly SectionHeading[], preposition = ''): string[] {
+  const isCalled = (name: string) =>
+    !name.endsWith(' и') && sectionCalled(sections, nominative(name, preposition)) !== undefined;
+  const parts: string[] = [];
+  for (let rest = names; rest; ) {
+    const name = longestName(rest, isCalled);
+    if (!name) {
+      const [first = '', ...others] = names.split(' и ');
+      const organs = nominative(names, preposition).split(' и ');
+      // «Лобные и клиновидные пазухи» are of one noun.
+      return organs.every(isOrgan) ? organs : [[nominative(first, preposition), ...others].join(' и ')];
+    }
+    parts.push(nominative(name, preposition));
+    rest = rest.slice(name.length).replace(/^[\s,]+(?:и )?/, '');
+  }
+  return parts;
+}
 
 /** «Печень норма и селезёнка тоже норма» says two things, and «хрящ и костный мозг норма» does. */
 function normsIn(words: string, sections: readonly SectionHeading[]): string[] {
@@ -339,11 +377,7 @@ function normsIn(words: string, sections: readonly SectionHeading[]): string[] {
   if (!norms.every((one) => /^[^\d]+ норма$/.test(one))) return [words];
   return norms.flatMap((one) => {
     const names = one.replace(/(?: (?:тоже|также))? норма$/, '');
-    const parts = partsNamed(names, sections);
-    // «Лобные и клиновидные пазухи» are of one noun.
-    const isOrgan = (part: string) =>
-      dWords(part).some((word) => isStructure(word) || namesOrgan(word)) && !isAdjective(dWords(part).at(-1)!);
-    return (parts.every(isOrgan) ? parts : [names]).map((part) => `${part} норма`);
+    return partsNamed(names, sections).map((part) => `${part} норма`);
   });
 }
 
@@ -391,6 +425,8 @@ function partNamed(words: string, sections: readonly SectionHeading[]): string |
 }
 
 const ASKS_WHAT = /(?:^| )(?:какой|сколько)(?= |$)/i;
+
+const takesOut = (part: Heard): part is Order => 'command' in part && part.command === 'undo';
 
 /** The parts of one breath in the order in which they were said. */
 export function heardIn(said: string, around: Around): Heard[] {
@@ -455,28 +491,45 @@ export function heardIn(said: string, around: Around): Heard[] {
       longestName(phrase.slice(order.start), (one) => autoNamed(autotexts, norm(one)) !== undefined);
     from = called ? order.start + called.length : order.end;
     // «Допиши к надостной · что головка стоит высоко», «вернись к L4-L5 · там ещё утолщены связки»
-    const lead = order.asks === 'turn' ? /^ (?:там|тут|здесь)(?: ещ[её]| у нас)?(?= )/ : /^ что(?= )/;
-    from += lead.exec(phrase.slice(from))?.[0].length ?? 0;
+    const isNamedUndo = order.asks === 'undo' && order.names !== '';
+    const [lead = ''] = (order.asks === 'turn' || isNamedUndo ? THERE : /^ что(?= )/).exec(phrase.slice(from)) ?? [];
+    from += lead.length;
     const isReason =
-      order.asks === 'undo' && !dWords(phrase.slice(from)).some((word) => !isOf(word) && isToldOfPatient(word));
+      order.asks === 'undo' &&
+      !INSTEAD.test(order.said) &&
+      !dWords(phrase.slice(from)).some((word) => !isOf(word) && isToldOfPatient(word));
     if ((/talk|undo/.test(order.asks) && !saysSomething(phrase.slice(from))) || isReason) from = phrase.length;
     const { heard, told = '' } = called
       ? { heard: [{ autotext: autoNamed(autotexts, norm(called))!, said: called }] }
       : obeyed(order, isTold ? phrase.slice(0, order.start).trim() : before, norm(phrase.slice(from)), around);
+    // «Про правую убери · там только отёк»
+    const place = isNamedUndo && lead && from < phrase.length ? turnTo(order, around) : '';
+    if (place) heard.push({ words: place });
     // What is said around a mere aside is one phrase.
     if (heard.length) {
       // «Киста почки, запиши в дополнительно»
       const isBehind = (order.asks === 'put' || /^(?:это )?в /i.test(order.said)) && !phrase.slice(from).trim();
       isAdded ||= isBehind;
       if (isBehind) text = text.replace(/ (?:тоже|также|ещ[её]) *$/i, '');
-      parts.push(...(isBehind ? [...heard, ...report()] : [...report(), ...heard]));
+      // «Нет, жидкость есть, предыдущее про жидкость убери»
+      const isInstead = order.asks === 'undo' && order.names !== '' && EARLIER.test(order.said);
+      if (isInstead) text = text.replace(/^\s*(?:(?:а|ой|ну|хотя) )*нет,? /i, '');
+      parts.push(...(isBehind || isInstead ? [...heard, ...report()] : [...report(), ...heard]));
       [text, isAdded] = ['', order.asks === 'put'];
     }
     text += ` ${told}`;
   }
   text += phrase.slice(from);
-  if (from) return withAdded([...parts, ...report()]);
+  // «Предложение про жидкость · сотри, это петля кишки»
+  const isSaidTwice = (part: Heard, i: number) => {
+    const last = parts[i - 1];
+    return takesOut(part) && !part.of && last !== undefined && takesOut(last);
+  };
+  if (from) return withAdded([...parts.filter((part, i) => !isSaidTwice(part, i)), ...report()]);
   const words = withoutOnward(cleanPhrase(phrase, ''), around);
-  const part = awaitsMore ? undefined : partNamed(words, sections);
-  return part ? [{ words: `${part}:` }] : normsIn(words, sections).map((one) => ({ words: one }));
+  // «L4-L5 здесь грыжа»
+  const [name = words, rest = ''] = / (?:здесь|тут|там) /.test(words) ? words.split(/ (?:здесь|тут|там) (.*)/s) : [];
+  const part = awaitsMore || (rest && !TO_LEVEL.test(name)) ? undefined : partNamed(name, sections);
+  if (part) return [{ words: `${part}:` }, ...(rest ? [{ words: rest }] : [])];
+  return normsIn(words, sections).map((one) => ({ words: one }));
 }

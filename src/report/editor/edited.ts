@@ -1,5 +1,6 @@
 /** Carries out «замени 13 на 15», «вернее в средней» and «размер кисты там 12»: the likeliest of all that may be meant. */
 import { memoizeByText } from '../../base/memoizeByText.ts';
+import { plural } from '../../kit/wording/plural.ts';
 import { ONE_MORE, PLAIN_FIX, takesBack } from '../language/corrections.ts';
 import { asWritten } from '../language/spelling.ts';
 import { withCorrectionsApplied } from '../placing/appliedCorrections.ts';
@@ -10,17 +11,32 @@ import { isAdverb, OF_PLACE } from '../placing/wordForms.ts';
 import { type Change, changesBy, FAR, isMarked } from './askedChanges.ts';
 import type { Heard } from './commands.ts';
 import learned from './learned-changes.json';
-import { ADDS, isOrdering, usual } from './orders.ts';
+import { withoutNamed } from './named.ts';
+import { ADDS, isOrdering, ordersIn, usual } from './orders.ts';
 import { pairOf } from './orderTraits.ts';
+import { norm } from './phrases.ts';
 
 const cues = new Set(learned.cues);
 const score = rankerOf(learned);
 
-/** So sure it has to be where the doctor orders a change, where words say that something changes, and of any other breath. */
-const SURE = { value: 0.6, ordered: 0.68, marked: 0.86, other: 0.93 };
+/**
+ * So sure it has to be where the doctor names what goes, where he orders a change, where words say that something changes, and of any
+ * other breath.
+ */
+const SURE = { named: 0.3, ordered: 0.68, marked: 0.75, other: 0.97 };
 
 /** So many words has a breath that changes something. */
 const LONGEST = 25;
+
+/** «Через 3 месяца» becomes «через 6 месяцев». */
+const TIMES = ['день дня дней', 'неделю недели недель', 'месяц месяца месяцев', 'год года лет'].map((row) =>
+  row.split(' '),
+) as [string, string, string][];
+const withTimeOf = (number: string, text: string): string =>
+  text.replace(/^ ([а-яё]+)/, (whole, word: string) => {
+    const forms = TIMES.find((all) => all.includes(word));
+    return forms && /^\d+$/.test(number) ? ` ${plural(Number(number), ...forms)}` : whole;
+  });
 
 function withChange(text: string, words: readonly Word[], { from, to, newFrom, newTo, now, turn }: Change): string {
   const { end } = words[turn - 1]!;
@@ -36,7 +52,7 @@ function withChange(text: string, words: readonly Word[], { from, to, newFrom, n
     return now.reduceRight(
       (text, word, i) => {
         const { text: was, start, end } = words[from + i]!;
-        return word === was ? text : text.slice(0, start) + word + text.slice(end);
+        return word === was ? text : text.slice(0, start) + word + withTimeOf(word, text.slice(end));
       },
       text.slice(0, over),
     );
@@ -44,7 +60,7 @@ function withChange(text: string, words: readonly Word[], { from, to, newFrom, n
   const said = isAsSaid ? text.slice(words[newFrom]!.start, words[newTo - 1]!.end) : '';
   // «Третью» in the place of 2 is 3.
   const isFigure = /\d/.test(text.slice(words[from]!.start, words[to - 1]!.end)) && /\d/.test(now.join());
-  return before + (said && (/\d/.test(said) || !isFigure) ? said : now.join(' ')) + behind;
+  return before + (said && (/\d/.test(said) || !isFigure) ? said : now.join(' ')) + withTimeOf(now.at(-1)!, behind);
 }
 
 /** Of «вместо 6 напиши 7» only one number is new. */
@@ -117,6 +133,13 @@ export function edited(told: string, said: string, least = SURE.ordered): string
   return found && found.sure > least ? found.text : undefined;
 }
 
+/** What an order to take something out by its `names` leaves; undefined where it isn't plain what goes. */
+export function takenOut(told: string, names: string, said: string): string | undefined {
+  const likely = edited(told, said, SURE.named);
+  const isNamed = likely !== undefined && norm(withoutNamed(told, names) ?? '') === norm(likely);
+  return isNamed ? likely : edited(told, said);
+}
+
 /** «Там» is none. */
 const isNamed = (word: string): boolean => word.length > 3 && (isFinding(word) || isStructure(word));
 
@@ -124,10 +147,13 @@ const isValue = ({ bare, kind }: Word): boolean =>
   /number|level|side/.test(kind) || (kind === 'ordinal' && !cues.has(bare));
 const isToldOfPatient = (word: Word): boolean => isValue(word) || (isNamed(word.bare) && !cues.has(word.bare));
 
-/** Whether all that a breath tells of the patient stands in the changed text, or stood there before; «б» of «не а, а б» has to stand there now. */
+/**
+ * Whether all that a breath tells of the patient stands in the changed text, or stood there before; «б» of «не а, а б» and of «а
+ * напиши б» has to stand there now.
+ */
 function keepsAll(told: string, said: string, changed: string, isMeant = isToldOfPatient): boolean {
   const [before, now] = [told, changed].map(wordsIn) as [Word[], Word[]];
-  const meant = /(?<![а-яё])не [^,]+?,? а /i.exec(said);
+  const meant = /(?<![а-яё])(?:не [^,]+?,? а|(?:[внз]а?)?пиши(?:те)?) (?!вместо)/i.exec(said);
   const from = meant ? meant.index + meant[0].length : said.length;
   return wordsIn(said)
     .filter(isMeant)
@@ -136,9 +162,7 @@ function keepsAll(told: string, said: string, changed: string, isMeant = isToldO
     );
 }
 
-const levelsIn = (text: string): number =>
-  new Set(wordsIn(text).flatMap(({ kind, text }) => (kind === 'level' ? text : []))).size;
-const denials = (text: string): number => wordsIn(text).filter(({ text }) => /^не(?:т| )/.test(text)).length;
+const unitsIn = (text: string): number => wordsIn(text).filter(({ kind }) => kind === 'unit').length;
 
 /** «Рекомендуется исправить», «дренаж можно убрать» */
 const ADVISES = /(?<![а-яё])[а-яё]{3,}ть(?![а-яё])/;
@@ -153,28 +177,16 @@ function freshIn(told: string, said: string): Word[] {
   return words.filter(isNew);
 }
 
-/** What a breath that may speak of another finding changes; undefined where it isn't plain that it speaks of this one. */
+/** What a breath changes that may as well speak of another finding; undefined where it isn't plain that it speaks of this one. */
 function amendedByAll(told: string, said: string): string | undefined {
-  const words = wordsIn(said);
-  const isOrdered = words.some(({ text }) => isOrdering(text) && !ADVISES.test(text) && !/^(?:извин|прост)/.test(text));
-  const fresh = freshIn(told, said);
-  // «Ой, слева лимфоузел 8 мм» tells of one more, and «ушиб левого лёгкого» sums up.
-  const isUnwritten = words.some(({ text }) => /^[а-я]{4}/.test(text) && !usual(text));
-  const isOther =
-    isUnwritten || isMarked(said, cues)
-      ? fresh.filter(({ text }) => /\d/.test(text) || usual(text)).length > 1 &&
-        words.some(({ text }) => text.length > 3 && isFinding(text))
-      : fresh.length !== 1 || fresh[0]!.kind !== 'number';
-  if (ADDS.test(said) || (!isOrdered && (isOther || ONE_MORE.test(said) || ADVISES.test(said)))) return undefined;
-  // «Нет, 145» says nothing else.
-  const isOnlyValue = fresh.length === 1 && isValue(fresh[0]!) && !words.some(({ kind }) => /word|adj|pred/.test(kind));
-  const marked = isOnlyValue ? SURE.value : SURE.marked;
-  const changed = edited(told, said, isOrdered ? SURE.ordered : isMarked(said, cues) ? marked : SURE.other);
-  // «Th12 сломан · Th11 цел · ой, Th11 перелом»
-  const isLost = !isOrdered && changed !== undefined && levelsIn(changed) < levelsIn(told);
-  // «В левой там камней нет»
-  const isDenied = changed !== undefined && !isOrdered && /(?:^| )нет$/.test(said) && denials(changed) <= denials(told);
-  return changed !== undefined && !isDenied && !isLost && keepsAll(told, said, changed) ? changed : undefined;
+  const isOrdered = wordsIn(said).some(
+    ({ text }) => isOrdering(text) && !ADVISES.test(text) && !/^(?:извин|прост)/.test(text),
+  );
+  if (ADDS.test(said) || (!isOrdered && (ONE_MORE.test(said) || ADVISES.test(said)))) return undefined;
+  const changed = edited(told, said, isOrdered ? SURE.ordered : isMarked(said, cues) ? SURE.marked : SURE.other);
+  // «Камень 6 мм · ой, там два камня» says nothing of the size.
+  const isLost = !isOrdered && changed !== undefined && unitsIn(changed) < unitsIn(told);
+  return changed !== undefined && !isLost && keepsAll(told, said, changed) ? changed : undefined;
 }
 
 /** «Спазма нет» in a breath with an order: words of reports, and of something that nobody spoke of before. */
@@ -211,18 +223,27 @@ function apart(told: string, said: string): { before: string; order: string; beh
     : { before: '', order: said.slice(0, start(next)).trim(), behind: said.slice(start(next)) };
 }
 
+/** Whether the words of a part were rather said to somebody. */
+function isOrder(said: string, part: string): boolean {
+  const [from, orders] = [said.indexOf(part), ordersIn(said)];
+  const isSaidToOther = ({ start }: Word) => orders.some((one) => one.start <= from + start && from + start < one.end);
+  return wordsIn(part).every(isSaidToOther);
+}
+
 export function amended(told: string, breath: string): string | undefined {
   // «Киста правого, стоп, левого яичника» corrects itself, and nothing that was told before.
   const said = withCorrectionsApplied(breath).text;
   const parts = isMarked(said, cues) ? apart(told, said) : undefined;
   if (!parts) return amendedByAll(told, said);
   const changed = amendedByAll(told, parts.order);
-  return changed === undefined ? undefined : [changed, parts.before, parts.behind].filter(Boolean).join('\n');
+  // «Лор смотрел, чисто там»
+  const isTold = (part: string) => part !== '' && !isOrder(said, part);
+  return changed === undefined ? undefined : [changed, ...[parts.before, parts.behind].filter(isTold)].join('\n');
 }
 
 /** Whether what is heard may as well change earlier words: it turns to nothing, and asks for nothing else. */
 const mayAmend = (part: Heard): boolean =>
-  'words' in part ? !/(?::| норма)$/.test(part.words) : /^(?:edit|size|add|undo)$/.test(part.command ?? '');
+  'words' in part ? !/(?::| норма|^абзац)$/.test(part.words) : /^(?:edit|size|add|undo)$/.test(part.command ?? '');
 
 /** «Неравномерно убери» takes out no whole phrase, and «про заброс фразу сотри» not the last one. Where it isn't plain what goes, nothing does. */
 function takesOutOther(told: string, part: Heard): boolean {
@@ -248,21 +269,9 @@ export function amends(told: string, said: string, heard: readonly Heard[]): boo
   return (changed !== undefined && !isLine) || (heard.length === 1 && takesOutOther(told, heard[0]!));
 }
 
-const LEVEL = '(?:[clst]|th)\\d+';
-const DISC = new RegExp(`(${LEVEL})[ -](${LEVEL})$`, 'i');
-
-/** The disc C4-C5 that becomes C5-C6 is no C4-C6. */
-function withWholeLevel(changed: string, order: string): string {
-  const [, above, below] = DISC.exec(order) ?? [];
-  return below
-    ? changed.replace(new RegExp(`${LEVEL}-${below}(?!\\d)`, 'i'), `${above!.toUpperCase()}-${below.toUpperCase()}`)
-    : changed;
-}
-
 /** What an order makes of what was told. */
 export function changedBy(told: string, order: string): string | undefined {
-  const found = amended(told, order) ?? (ADVISES.test(order) ? undefined : edited(told, order));
-  const changed = found && withWholeLevel(found, order);
+  const changed = amended(told, order) ?? (ADVISES.test(order) ? undefined : edited(told, order));
   // «Позвонок исправь там l3» names no vertebra that was told.
   return changed !== undefined && keepsAll(told, order, changed, isValue) ? changed : undefined;
 }

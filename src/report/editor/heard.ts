@@ -113,7 +113,7 @@ let changedByOrder: unknown;
 /** «Сотри это» means the phrase, also where a word was changed since, but «отмена» takes back that change. */
 function takeBack(said: string, named?: string): void {
   if (named) {
-    if (!takeOut(named)) notUnderstood(said);
+    if (!takeOut(named, said)) notUnderstood(said);
     return;
   }
   const { doc } = panel.shown!.state;
@@ -186,7 +186,11 @@ const EVERYWHERE: Partial<Record<VoiceCommand, Action>> = {
     words ? addToEnd(words, 'rec') : write(`${shownReport()!.sections.find(({ k }) => k === 'rec')!.t}:`),
   edit: (said) => edit(said) || notUnderstood(said),
   move: (said, to) => moveLast(to!) || notUnderstood(said),
-  add: (words, to) => addTo(to!, words) || write(words),
+  add: (words, to) => {
+    if (addTo(to!, words)) return;
+    write(words);
+    keepOpen({ said: breath.own, about: words });
+  },
   size: writeSize,
 };
 
@@ -487,7 +491,7 @@ export function heard(said: string): void {
   if (isOnlyWords) asOneStep(act);
   else act();
   // «Перепиши: остеофиты сужают пространство» only wrote that beside the words before.
-  if (isOnlyWords && asksToReplace(own)) keepOpen(orderLeftOpen(own, breath.told));
+  if (isOnlyWords && asksToReplace(own, breath.told)) keepOpen(orderLeftOpen(own, breath.told));
   const now = panel.shown!.state.doc;
   const changesWords = parts.some((part) => 'command' in part && /^(?:edit|move)$/.test(part.command ?? ''));
   const isWritten = now !== doc && now !== leftOpen;

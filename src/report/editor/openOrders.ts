@@ -24,7 +24,9 @@ const isAmong = (words: readonly Word[], word: Word): boolean =>
 const tellsValue = (words: readonly Word[]): boolean =>
   words.some(
     ({ kind }, i) =>
-      /level|side/.test(kind) || (kind === 'number' && (!words[i + 1] || /unit|not|prep/.test(words[i + 1]!.kind))),
+      /level|side|ordinal/.test(kind) ||
+      (kind === 'number' &&
+        (!words[i + 1] || /unit|not|prep/.test(words[i + 1]!.kind) || isOrdering(words[i + 1]!.text))),
   );
 
 /** Also «нет, вру, 14», «да, справа 75, перепиши» and, behind `told`, «ой, кнаружи, конечно», which are taken for talk. */
@@ -39,15 +41,26 @@ export function asksForChange(said: string, told = ''): boolean {
   if (!isElsewhere && ordersIn(said).some(({ asks }) => CHANGES.test(asks))) return true;
   const isCorrection = PLAIN_FIX.test(said) || /(?:^| )не \S+ а /i.test(said);
   const isOrder = words.some(({ text }) => cues.has(text) && isOrdering(text));
+  // «Аппендикс не вижу, так и напиши»
+  const isToldOf = (word: Word) =>
+    word.bare.length > 3 && [isFinding, isStructure, namesOrgan].some((is) => is(word.bare));
+  if (/(?:^| )(?:[внз]а?)?пиши(?:те)?(?= |$)/i.test(said) && words.some(isToldOf)) return true;
   const isOpposed = (word: Word) => last.some((one) => likeness(word, one) === 'opposed');
   return (tellsValue(words) && (isCorrection || isOrder)) || (isCorrection && words.some(isOpposed));
 }
 
 const REPLACES = /(?:^| )(?:вместо|наоборот|пере(?:путал|пиши|делай)|исправ|замен|помен|поправ)/i;
 
-/** Whether it wants other words in the place of earlier ones. */
-export const asksToReplace = (said: string): boolean =>
-  ordersIn(said).some((order) => /talk|edit|put/.test(order.asks) && REPLACES.test(order.said));
+const DENIES = /(?<![а-яё])а не (?:(?:во?|на|у|до|со?) )?([а-яё\da-z-]+)/i;
+
+/** Whether it wants other words in the place of those `told` earlier, also by «отёк в пяточной, а не в таранной». */
+export function asksToReplace(said: string, told: string): boolean {
+  const denied = wordsIn(asWritten(DENIES.exec(said)?.[1] ?? ''));
+  return (
+    denied.some((word) => isAmong(wordsIn(told), word)) ||
+    ordersIn(said).some((order) => /talk|edit|put/.test(order.asks) && REPLACES.test(order.said))
+  );
+}
 
 /**
  * «Гематома 11» for «у гематомы исправь на 13»: what it names in a phrase that was told, and the values of the kind that it

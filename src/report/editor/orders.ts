@@ -84,7 +84,10 @@ function orderIn(text: string, words: readonly OrderWord[]): SpokenOrder | undef
   const traits = orderTraits(words.map(({ word, isName }) => (isName ? '<' : word)));
   const found = ASKED.map((asks) => ({ asks, score: answer(asks, traits) }));
   const { asks } = found.reduce((best, one) => (one.score > best.score ? one : best));
-  const named = words.filter(({ isName }) => isName);
+  // «Миому тоже внеси в заключение» names the place last.
+  const isOfPlace = ({ isName }: OrderWord, i: number) => isName && words.slice(i).every((word) => word.isName);
+  const ofPlace = asks === 'put' ? words.filter(isOfPlace) : [];
+  const named = ofPlace.length ? ofPlace : words.filter(({ isName }) => isName);
   // «L4-L5» is one name.
   const endOf = ({ end }: SpokenWord) => end + /^(?:-\S+)?/.exec(text.slice(end))![0].length;
   const [start, end] = [words[0]!.start, endOf(words.at(-1)!)];

@@ -7,7 +7,8 @@ import { isFinding, isNoun, isStructure } from '../placing/learned.ts';
 import { namesOrgan } from '../placing/organNames.ts';
 import { isAdjective, isOblique, isPredicate } from '../placing/wordForms.ts';
 import { isToldIn } from './named.ts';
-import { ADDING, ADDS, isOrdering, type SpokenOrder } from './orders.ts';
+import { ADDING, ADDS, isOrdering, type SpokenOrder, usual } from './orders.ts';
+import { pairOf } from './orderTraits.ts';
 import { sectionCalled, sectionNamed } from './phrases.ts';
 
 type Sections = readonly SectionHeading[];
@@ -36,6 +37,16 @@ export function longestName(text: string, isName: (beginning: string) => boolean
   return text.slice(0, ends.findLast((end) => isName(text.slice(0, end))) ?? 0);
 }
 
+/** «К общему желчному · протоку»: words that reports say together. */
+function withNoun(order: SpokenOrder, phrase: string): SpokenOrder {
+  const last = dWords(order.names).at(-1)!;
+  const [noun = ''] =
+    (describesThing(last) && /^ [а-яё]+(?:[ую]|[^ио]е|и|[ая]м)(?= |$)/i.exec(phrase.slice(order.end))) || [];
+  return noun && usual(pairOf(last, dWords(noun)[0]!))
+    ? { ...order, names: order.names + noun, said: order.said + noun, end: order.end + noun.length }
+    : order;
+}
+
 /** «К жёлчному · пузырю, стенка 5 мм» */
 function withTitle(order: SpokenOrder, phrase: string, sections: Sections): SpokenOrder {
   const start = order.end - order.names.length;
@@ -56,7 +67,8 @@ function withNameBefore(order: SpokenOrder, phrase: string, from: number, sectio
   const at = order.names ? phrase.indexOf(order.names, order.start) : order.start;
   const before = phrase.slice(from, at).trim();
   const names = `${before} ${order.names}`.trim();
-  const isOpen = !order.names || / и$/.test(before) || describesThing(dWords(before).at(-1) ?? '');
+  const isList = order.asks === 'norm' && isName(before, sections);
+  const isOpen = !order.names || / и$/.test(before) || isList || describesThing(dWords(before).at(-1) ?? '');
   const isNamed = dWords(before).every(describesThing) || isName(names.replace(/ и /g, ' '), sections);
   if (!before || !isOpen || !isNamed) return order;
   const asks = order.asks === 'norm' ? 'norm' : 'turn';
@@ -177,7 +189,8 @@ export function withWhole(
       const before = phrase.slice(from, order.start);
       const start = /^ ?(?:ко?|про) /i.test(before) ? phrase.indexOf(before.trim(), from) : order.start;
       const behind = phrase.slice(order.start);
-      const [said, about, place] = OF_NAMED.exec(phrase.slice(start)) ?? [];
+      const isAtEnd = sections[sectionNamed(sections, order.names)]?.k !== undefined;
+      const [said, about, place] = (isAtEnd ? undefined : OF_NAMED.exec(phrase.slice(start))) ?? [];
       if (said && (about || isToldIn(told, place!)))
         return { ...order, names: about ?? place!, said, start, end: start + said.length };
       const [toThing, thing = ''] = TO_THING.exec(phrase.slice(start)) ?? [];
@@ -202,7 +215,11 @@ export function withWhole(
       const isLast = order.end === phrase.length;
       if (isLast && (!order.names || order.said.startsWith(order.names)))
         return withNameBefore(order, phrase, from, sections);
-      return withRestOfName(order.names ? withTitle(order, phrase, sections) : order, phrase, sections);
+      return withRestOfName(
+        order.names ? withTitle(withNoun(order, phrase), phrase, sections) : order,
+        phrase,
+        sections,
+      );
     }
     default:
       return /clear|drop/.test(order.asks) ? withTitle(order, phrase, sections) : order;

@@ -7,7 +7,7 @@ import type { Correction } from '../../base/records/drafts.ts';
 import { WORD_START } from '../../base/wordEdges.ts';
 import { inOneGo, type Steps } from '../../base/yielding.ts';
 import { NUMBERED } from '../language/belonging.ts';
-import { PLAIN_FIX, THINKING, TURNS_BACK, takesBack } from '../language/corrections.ts';
+import { isReversed, PLAIN_FIX, THINKING, TURNS_BACK, takesBack } from '../language/corrections.ts';
 import { dPlain } from '../language/forms.ts';
 import { numbersOf } from '../language/numbers.ts';
 import { withHyphens } from '../language/spelling.ts';
@@ -33,6 +33,8 @@ const VALUE = '\\d[\\d.,]*(?:(?: \\d+)* и \\d+|(?: на \\d[\\d.,]*)*)';
 const BROKEN_VALUE = new RegExp(`(?<![а-яё])([а-яё]+ )(${VALUE})$`, 'i');
 /** «32 на 11, простите, на 14 мм» */
 const BROKEN_SIZE = /(на )(\d[\d.,]*)$/i;
+/** So many words behind «наоборот» may name one change. */
+const MOST_REVERSED = 3;
 /** So many characters before and after a correction may belong to it. */
 const NEAR = 400;
 
@@ -108,8 +110,12 @@ function corrected(
 
   const isSurely = PLAIN_FIX.test(turn);
   const mayAdd = (isSurely || isTalk || NO_ANEW.test(turn)) && said.length === first.length;
+  const anew = mayAdd && !named ? valuesAnew(all.slice(-2).flat(), said) : undefined;
+  // «Наоборот, надостная цела, подостная разорвана» changes more than one word.
+  const isMore = after.split('\n', 1)[0]!.trim().split(' ').length > MOST_REVERSED;
+  if (!anew && isReversed(turn) && isMore) return undefined;
   const repair =
-    (mayAdd && !named ? valuesAnew(all.slice(-2).flat(), said) : undefined) ??
+    anew ??
     repairOf(remarks, said, isSurely, mayAdd) ??
     (least ? undefined : restated(remarks.at(-1)!, said, isSurely)) ??
     (mayAdd && !least ? repairOf(remarks.slice(-1), said, isSurely, mayAdd, true) : undefined);

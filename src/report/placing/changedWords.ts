@@ -10,8 +10,9 @@ import { areOpposed } from '../language/opposites.ts';
 import { isAdjective, isOblique, isPredicate, isPreposition } from './wordForms.ts';
 
 const NUMBER = `(?:\\d+(?:[.,]\\d+)?|${NUMBER_WORDS}(?![а-яё]))`;
+/** «L4-L5» names one disc. */
 const WORD = new RegExp(
-  `(?:${VERTEBRA_LETTER}|т[ехэ]) ?${NUMBER}|${NUMBER}|(?:не (?=[а-яё]{4}))?[a-zа-яё]+\\d*|[%°]`,
+  `[a-z]+\\d+-[a-z]+\\d+|(?:${VERTEBRA_LETTER}|т[ехэ]) ?${NUMBER}|${NUMBER}|(?:не (?=[а-яё]{4}))?[a-zа-яё]+\\d*|[%°]`,
   'gi',
 );
 

@@ -6,8 +6,8 @@ import context from './learned-context.json';
 type Words = readonly string[];
 
 const refers = scorerOf(context.refers);
-/** Whether a remark on another section makes sense only behind the last one: «хрящ на нём хороший». */
-export const refersBack = (before: readonly Words[], words: Words): boolean => refers(contextPlaces(before, words)) > 1;
+/** How surely a remark makes sense only behind the last one: «хрящ на нём хороший». */
+export const reliance = (before: readonly Words[], words: Words): number => refers(contextPlaces(before, words));
 
 const concludes = scorerOf(context.concludes);
 /** Above 0 for what rather belongs to a conclusion than to the description. */

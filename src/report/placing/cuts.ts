@@ -57,4 +57,3 @@ function cutter(gapScore: Score, shapeScore: Score) {
 }
 
 export const cutIntoRemarks = cutter(scorer('gaps'), scorer('shapes'));
-export const cutIntoClauses = cutter(scorer('commas'), scorer('clauseShapes'));

@@ -37,7 +37,7 @@ export function bytesIn(text: string): Int8Array {
   return bytes;
 }
 
-type Weights = 'gaps' | 'shapes' | 'holds' | 'commas' | 'clauseShapes' | 'clauses' | 'normal' | 'advice';
+type Weights = 'gaps' | 'shapes' | 'holds' | 'normal' | 'advice';
 /** Adds up what the traits at some places tell: there is a byte for each place. */
 export function scorerOf(bytes: string) {
   const weights = lazily(() => bytesIn(bytes));

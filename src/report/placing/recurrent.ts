@@ -1,98 +1,68 @@
 /**
- * A small recurrent neural network. It reads a sentence from both ends, and tells of the gap before a word by what it knows from
- * either side. `scripts/learning/commas.mjs` learns with what the program reads with.
+ * A small recurrent neural network. It reads what was said from both ends, and tells of the gap before a word by what it knows from
+ * either side. `scripts/learning/marksNetwork.as` learns its weights, which lie there as they do here.
  */
 
-/**
- * So many numbers stand for a word, and as many for what is known after it.
- * @public The learner reads it.
- */
-export const SIZE = 24;
-/**
- * A word, what is known before it, and 1 for what always holds.
- * @public The learner reads it.
- */
-export const WIDTH = 2 * SIZE + 1;
+/** So many numbers stand for a word, and as many for what is known after it. */
+const SIZE = 32;
+const BOTH = 2 * SIZE;
 /** What is known from both sides comes together in these. */
-export const UNITS = 16;
+const UNITS = 32;
 
 export interface Network {
   /** What each trait of a word adds to its numbers. */
   traits: ArrayLike<number>;
-  /** From the beginning on and from the end back: for each number that is known how much of it is new, and what. */
-  onward: Float64Array;
-  back: Float64Array;
-  units: Float64Array;
-  /** What each unit tells, and what always holds. */
-  tells: Float64Array;
+  /** From the beginning on and from the end back: how a word, what is known before it and what always holds tell of what is new. */
+  ways: readonly ArrayLike<number>[];
+  units: ArrayLike<number>;
+  /** For each answer what each unit tells, and what always holds. */
+  tells: readonly ArrayLike<number>[];
 }
 
-/** What it reads in one direction: a line of `WIDTH` numbers for each word, and one behind them. */
-export interface Way {
-  lines: Float64Array;
-  /** How much of what is known after a word is new, and what that is. */
-  shares: Float64Array;
-  news: Float64Array;
+/** The numbers that stand for a word, by the places of its traits. */
+export function numbersOf({ traits }: Network, places: readonly number[]): Float64Array {
+  const numbers = new Float64Array(SIZE);
+  for (const place of places) for (let i = 0; i < SIZE; i++) numbers[i]! += traits[place * SIZE + i]!;
+  return numbers;
 }
-export const wayFor = (length: number): Way => ({
-  lines: new Float64Array((length + 1) * WIDTH).fill(1),
-  shares: new Float64Array(length * SIZE),
-  news: new Float64Array(length * SIZE),
-});
 
-/** Writes what stands for a word into its line. */
-export function setWord(lines: Float64Array, at: number, traits: ArrayLike<number>, places: ArrayLike<number>): void {
-  const line = at * WIDTH;
-  lines.fill(0, line, line + SIZE);
-  for (let n = 0; n < places.length; n++) {
-    const from = places[n]! * SIZE;
-    for (let i = 0; i < SIZE; i++) lines[line + i]! += traits[from + i]!;
+/** Adds what a line of numbers tells, each by its own line of weights. */
+function add(sums: Float64Array, weights: ArrayLike<number>, from: number, numbers: Float64Array): void {
+  const { length } = sums;
+  for (let n = 0; n < numbers.length; n++) {
+    const own = (from + n) * length;
+    const number = numbers[n]!;
+    for (let i = 0; i < length; i++) sums[i]! += weights[own + i]! * number;
   }
 }
 
-/** Finds what is known before each word, and behind the last one. */
-export function read(weights: Float64Array, { lines, shares, news }: Way, length: number): void {
-  lines.fill(0, SIZE, 2 * SIZE);
-  for (let at = 0; at < length; at++) {
-    const line = at * WIDTH;
-    for (let i = 0; i < SIZE; i++) {
-      const ofShare = i * WIDTH;
-      const ofNews = (SIZE + i) * WIDTH;
-      let share = 0;
-      let found = 0;
-      for (let n = 0; n < WIDTH; n++) {
-        const value = lines[line + n]!;
-        share += weights[ofShare + n]! * value;
-        found += weights[ofNews + n]! * value;
-      }
-      share = 1 / (1 + Math.exp(-share));
-      found = Math.tanh(found);
-      shares[at * SIZE + i] = share;
-      news[at * SIZE + i] = found;
-      const known = lines[line + SIZE + i]!;
-      lines[line + WIDTH + SIZE + i] = known + share * (found - known);
-    }
+/** What always holds stands behind the weights of all others. */
+const begun = (weights: ArrayLike<number>, length: number): Float64Array =>
+  Float64Array.from({ length }, (_, i) => weights[BOTH * length + i]!);
+
+/** What is known before each word, and behind the last one. */
+function* read(weights: ArrayLike<number>, words: Iterable<Float64Array>): Generator<Float64Array> {
+  let known = new Float64Array(SIZE);
+  yield known;
+  for (const word of words) {
+    const sums = begun(weights, BOTH);
+    add(sums, weights, 0, word);
+    add(sums, weights, SIZE, known);
+    known = known.map((last, i) => last + (Math.tanh(sums[SIZE + i]!) - last) / (1 + Math.exp(-sums[i]!)));
+    yield known;
   }
 }
 
-/** How much speaks for the gap between what is known before it, and behind it. Leaves in `active` what the units make of it. */
-export function told(
-  { units, tells }: Network,
-  onward: Way,
-  back: Way,
-  from: number,
-  to: number,
-  active: Float64Array,
-) {
-  const [before, behind] = [from * WIDTH + SIZE, to * WIDTH + SIZE];
-  let score = tells[UNITS]!;
-  for (let unit = 0; unit < UNITS; unit++) {
-    const own = unit * WIDTH;
-    let sum = units[own + 2 * SIZE]!;
-    for (let i = 0; i < SIZE; i++)
-      sum += units[own + i]! * onward.lines[before + i]! + units[own + SIZE + i]! * back.lines[behind + i]!;
-    active[unit] = Math.max(0, sum);
-    score += active[unit]! * tells[unit]!;
-  }
-  return score;
+/** For each word how much speaks for each answer to what stands before it. */
+export function answersTo(network: Network, words: readonly Float64Array[]): number[][] {
+  const onward = [...read(network.ways[0]!, words)];
+  const back = [...read(network.ways[1]!, words.toReversed())].reverse();
+  return words.map((_, at) => {
+    const units = begun(network.units, UNITS);
+    add(units, network.units, 0, onward[at]!);
+    add(units, network.units, SIZE, back[at]!);
+    return network.tells.map((tells) =>
+      units.reduce((sum, unit, i) => sum + Math.max(0, unit) * tells[i]!, tells[UNITS]!),
+    );
+  });
 }

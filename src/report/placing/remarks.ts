@@ -4,11 +4,12 @@ import { inOneGo, type Steps } from '../../base/yielding.ts';
 import { withCommas } from './commas.ts';
 import { sideIn } from './contextTraits.ts';
 import { cutIntoRemarks, type Gap, type Part } from './cuts.ts';
-import { gapFeatures, placeOf, type Token, tokensOf } from './features.ts';
-import { isNoun, isStructure, scorer } from './learned.ts';
+import { type Token, tokensOf } from './features.ts';
+import { isNoun, isSaidAbsent, isStructure } from './learned.ts';
+import { marksBetween } from './marks.ts';
 import { isTitle, namesOrgan } from './organNames.ts';
-import { tellsWhere } from './places.ts';
 import { isAdjective, isPredicate, isPreposition } from './wordForms.ts';
+import { wordsOf } from './words.ts';
 
 export interface Remark {
   words: readonly string[];
@@ -27,34 +28,24 @@ interface SaidWord extends Token {
   isJoined: boolean;
   /** A remark begins here, whatever the words tell. */
   begins: boolean;
+  /** It tells the side of what follows. */
+  leads: boolean;
 }
 
-/** How often someone draws breath between two remarks and within one. */
-interface Habit {
-  between: number;
-  within: number;
-}
-/** Nobody knows it: the words alone tell. */
-const UNKNOWN: Habit = { between: 0.5, within: 0.5 };
-/** A doctor's, which counts as much as so many gaps. A recogniser may cut anywhere. */
-const USUAL: Habit = { between: 0.5, within: 0.2 };
-const AS_MANY: Habit = { between: 1, within: 4 };
-
-/** What the words tell is surer of itself than it is right. */
-const PAUSES_COUNT = 1.15;
-
-/** So much less tells of a beginning one and two words from a pause, where one begins more probably. */
-const NEAR_PAUSE = [1.3, 0.4];
-
-/** How much tells that a remark begins at a gap, and above 0 that it is a clause of the sentence before. */
-const [gapScore, clauseScore] = [scorer('gaps'), scorer('clauses')];
-/** What tells of the end of a remark tells so much of the end of its sentence. */
-const ENDS_COUNT = 0.4;
-/** Rather a comma than a sentence torn in two. */
-const RATHER = 0.8;
+/** So much of what the marks between words tell counts for the beginning of a remark. */
+const MARKS_COUNT = 3;
+/** A comma between them must be so much more probable than a full stop, for two remarks to be clauses of one sentence. */
+const RATHER = Math.exp(0.5);
+const LEAST = 1e-3;
 
 /** «Печень:» in a line of its own */
 const HEADING = /^[^\n:]*:(?=\n|$)/;
+
+/** «Мышца истончена · нет, частичный разрыв» takes something back, «жидкости в суставе · нет, связки целы» doesn't. */
+const takesBackAt = (said: string, { word, start, end }: Token): boolean =>
+  word === 'нет' &&
+  said[end] === ' ' &&
+  !wordsOf(said.slice(0, start).trimEnd().split('\n').at(-1)!).some(isSaidAbsent);
 
 /** A line is what was said in one breath. Full stops end remarks, and so do headings. */
 function wordsSaid(said: string): SaidWord[] {
@@ -66,31 +57,17 @@ function wordsSaid(said: string): SaidWord[] {
     const side = between.includes('\n') && said[token.end] === ' ' && /^с(?:лева|права)$/.test(token.word);
     const last = side && tokens.findLast(({ word }, at) => at < i && sideIn(word));
     const next = tokens[i + 1]?.word ?? '';
-    const isOther = last && sideIn(last.word) !== sideIn(token.word) && (isNoun(next) || isAdjective(next));
-    const begins = isHeading || isOther || /[.!?;](?=\s)|:\n|\n\n/.test(between);
-    return { ...token, begins, isJoined: i > 0 && /^-?$/.test(between), paused: begins || between.includes('\n') };
+    const leads = !!last && sideIn(last.word) !== sideIn(token.word) && (isNoun(next) || isAdjective(next));
+    const isAnew = between.includes('\n') && takesBackAt(said, token);
+    const begins = isHeading || leads || isAnew || /[.!?;](?=\s)|:\n|\n\n/.test(between);
+    return {
+      ...token,
+      begins,
+      leads,
+      isJoined: i > 0 && /^-?$/.test(between),
+      paused: begins || between.includes('\n'),
+    };
   });
-}
-
-function gapsFor(tokens: readonly SaidWord[], { between, within }: Habit): Gap[] {
-  return tokens.map(({ paused, begins, isJoined }, i) => {
-    if (!i) return { begins: 0, goesOn: 0 };
-    const isBetween = paused ? between : isJoined ? 0 : 1 - between;
-    const isWithin = begins ? 0 : paused ? within : 1 - within;
-    const isNear = (_: number, n: number) => tokens[i - n - 1]?.paused || tokens[i + n + 1]?.paused;
-    const less = paused ? 0 : (NEAR_PAUSE.find(isNear) ?? 0);
-    return { begins: PAUSES_COUNT * Math.log(isBetween) - less, goesOn: PAUSES_COUNT * Math.log(isWithin) };
-  });
-}
-
-function habitOf(tokens: readonly SaidWord[], parts: readonly Part[]): Habit {
-  const starts = new Set(parts.map(({ from }) => from));
-  const shareOf = (kind: keyof Habit) => {
-    const gaps = tokens.filter(({ begins }, i) => i && !begins && starts.has(i) === (kind === 'between'));
-    const pauses = gaps.filter(({ paused }) => paused).length;
-    return (pauses + AS_MANY[kind] * USUAL[kind]) / (gaps.length + AS_MANY[kind]);
-  };
-  return { between: shareOf('between'), within: shareOf('within') };
 }
 
 /** «Кожа соски · лимфоузлы не изменены» says nothing of the first by itself. Before a breath one name may be a heading. */
@@ -106,9 +83,20 @@ function saysNothingYet(words: readonly string[], next: string, isBreath: boolea
   return names.length > Number(isBreath) && isName(words.at(-1)!) && words.every(isListed);
 }
 
+/** Names go on with what is said of them. */
+function withNamesJoined(parts: readonly Part[], words: readonly string[], tokens: readonly SaidWord[]): Part[] {
+  const joined: Part[] = [];
+  for (const { from, to } of parts) {
+    const last = joined.at(-1);
+    if (last && saysNothingYet(words.slice(last.from, from), words[from]!, tokens[from]!.paused)) last.to = to;
+    else joined.push({ from, to });
+  }
+  return joined;
+}
+
 type Apart = (before: readonly string[], behind: readonly string[]) => number;
 /** So much of what tells that two stretches of words speak of different things tells that a remark begins between them. */
-const APART_COUNTS = 0.35;
+const APART_COUNTS = 0.2;
 /** Where the words by themselves told of a beginning already. */
 const APART_AGAIN = 0.1;
 
@@ -116,9 +104,19 @@ const APART_AGAIN = 0.1;
 export function* remarksIn(said: string, apart: Apart = () => 0): Steps<Remark[]> {
   const tokens = wordsSaid(said);
   const words = tokens.map(({ word }) => word);
-  const first = yield* cutIntoRemarks(words, gapsFor(tokens, UNKNOWN));
-  const pauses = gapsFor(tokens, habitOf(tokens, first));
-  const gaps = pauses.map((gap) => ({ ...gap }));
+  const marks = marksBetween(
+    words,
+    tokens.map(({ paused }) => paused),
+  );
+  const gaps = tokens.map(({ begins, isJoined }, i): Gap => {
+    const { none, comma, stop } = marks[i]!;
+    const tells = Math.log((stop + comma / 2 + LEAST) / (none + comma / 2 + LEAST));
+    return {
+      begins: isJoined || tokens[i - 1]?.leads ? -Infinity : i && MARKS_COUNT * tells,
+      goesOn: begins ? -Infinity : 0,
+    };
+  });
+  const first = yield* cutIntoRemarks(words, gaps);
   for (const [n, { from, to }] of first.entries()) {
     yield;
     const last = first[n - 1];
@@ -126,40 +124,18 @@ export function* remarksIn(said: string, apart: Apart = () => 0): Steps<Remark[]
     for (let i = from + 1; i < to; i++)
       gaps[i]!.begins += APART_COUNTS * apart(words.slice(from, i), words.slice(i, to));
   }
-  const cut = yield* cutIntoRemarks(words, gaps);
-  /** How much tells of a beginning before a word. */
-  const begins = (at: number): number =>
-    at && tokens[at]?.begins === false
-      ? gapScore(gapFeatures(words, at).map(placeOf)) + pauses[at]!.begins - pauses[at]!.goesOn
-      : Number.POSITIVE_INFINITY;
-  const isOnlyWhere = ({ from, to }: Part) => tellsWhere(words.slice(from, to));
-  const parts: Part[] = [];
-  let isBegun = false;
-  for (const part of cut) {
-    const last = parts.at(-1);
-    const [before, behind] = isOnlyWhere(part) ? [begins(part.from), begins(part.to)] : [1, 0];
-    if (last && (isBegun || before < behind)) last.to = part.to;
-    else parts.push({ ...part });
-    const { from, to } = parts.at(-1)!;
-    isBegun =
-      saysNothingYet(words.slice(from, to), words[to] ?? '', tokens[to]?.paused ?? true) ||
-      (isOnlyWhere(part) && (isBegun || behind <= before));
-  }
+  const parts = withNamesJoined(yield* cutIntoRemarks(words, gaps), words, tokens);
   return parts.map(({ from, to }) => {
     const first = tokens[from]!;
     const end = tokens[to]?.start ?? said.length;
     const isAfterComma = from > 0 && /^\s*,[^\n]*$/.test(said.slice(tokens[from - 1]!.end, first.start));
-    // A breath tells of two sentences rather than of two clauses, as it does of two remarks.
-    const pause = pauses[from]!;
-    const places = gapFeatures(words, from).map(placeOf);
-    const isClause = clauseScore(places) + RATHER - ENDS_COUNT * gapScore(places) > pause.begins - pause.goesOn;
     return {
       words: words.slice(from, to),
       start: first.start,
       end,
       isAfterComma,
       isAfterBreath: first.paused,
-      isClause: isAfterComma || isClause,
+      isClause: isAfterComma || (!first.begins && marks[from]!.comma > RATHER * marks[from]!.stop),
     };
   });
 }

@@ -4,8 +4,9 @@ import { memoizeByText } from '../../base/memoizeByText.ts';
 import { inOneGo, type Steps } from '../../base/yielding.ts';
 import { capitalised } from '../language/finishSentence.ts';
 import { distinct, dPlain, sentencesOf } from '../language/forms.ts';
+import { oneLevel } from '../language/levels.ts';
 import { isFormOf } from '../language/nearWords.ts';
-import { lacksSide, refersBack } from './context.ts';
+import { lacksSide, reliance } from './context.ts';
 import { hasPronoun, sideIn } from './contextTraits.ts';
 import { isFinding, isNoun, isSaidAbsent, isStructure } from './learned.ts';
 import { withNameLeading, wordsAhead } from './nameAhead.ts';
@@ -120,7 +121,11 @@ const LEVEL = /(?<!кореш[а-я]+ |[a-zа-яё\d-])(?:Th|[CLS])\d\d?(?:-(?:T
 /** The level that a text speaks of: the last pair of vertebrae, or the only one; empty for several. */
 function levelIn(text: string): string | undefined {
   const levels = distinct(text.match(LEVEL) ?? []);
-  return levels.findLast((level) => level.includes('-')) ?? (levels.length > 1 ? '' : levels[0]);
+  // «L4 смещён относительно L5»
+  const both = levels.join('-');
+  return (
+    levels.findLast((level) => level.includes('-')) ?? (oneLevel(both) ? both : levels.length > 1 ? '' : levels[0])
+  );
 }
 
 /** Not «в остальных отделах печени», which may stand beside a finding in another part of it. */
@@ -130,9 +135,9 @@ const ALL_OTHERS =
 /** A finding of which no section is so probable is left to the doctor. */
 const PROBABLE = 0.35;
 const LIKELY = 0.1;
+const POSSIBLE = 0.01;
 /** Else it may as well be said of what was described last. */
 const SURELY = 0.9;
-const POSSIBLE = 0.01;
 /** What names nothing belongs to what was described last, unless it is so probable elsewhere. */
 const RATHER = 0.5;
 /** Nothing is less probable. */
@@ -211,7 +216,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     // «Желудочек 6 мм · норма для возраста»
     const isElsewhere = ofSame > (subjects[subject]!.to === WHOLE_STUDY ? SURELY : RATHER);
     if (last && !isElsewhere && !words.some(isThing)) return last;
-    if (!(isClause && isSameBreath) && isOfNone(words)) return { subject: subjectOf({ to: others }), to: others };
+    if (isOfNone(words)) return { subject: subjectOf({ to: others }), to: others };
     const isTold = ofSame > PROBABLE || saysNormal(text);
     const to = isTold ? sectionOf(subjects[subject]!.to, text, segment) : UNTOLD;
     return { subject: segments[to] ? subjectOf({ to }) : subject, to };
@@ -329,15 +334,20 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       const named = nameIn(said.slice(start, end)) ?? leadsTo(said.slice(start, end), said.slice(end));
       if (named) {
         segment = segments[named.to] || segment;
+        if (segments[named.to]) level = levelIn(sections[named.to]!.t) ?? level;
         last = { to: named.to, words: own, subject: subjectOf(named), isName: true };
       }
       const heard = withNameApart(named?.rest ?? said.slice(start, end));
       if (!heard) continue;
       // In its own section it has to name the level.
-      const text = level ? heard.replace(THIS_LEVEL, `на уровне ${level}`) : heard;
+      const isOfLevel = level !== '' && levelIn(heard) === undefined;
+      const text = isOfLevel ? heard.replace(THIS_LEVEL, `на уровне ${level}`) : heard;
       const words = text === heard ? own : plainWords(text);
       const goesOn = last !== undefined && !remarks.at(-1)?.isNorm && leavesOutVerb(words, text, last.words);
       const isHeld = goesOn || named?.isSure || (last && isHeldBy(last, text));
+      const isNeeded = earlier.length ? reliance(earlier, own) : 0;
+      // Behind a single remark that tells too little of going on.
+      if (last && earlier.length > 1) last = { ...last, isNeeded };
       const place = isHeld ? last! : placed(words, text, last, segment, isClause, !isAfterBreath);
       const isOfOthers = REST.test(text) && !pairsIn(text).length && (words.some(namesOrgan) || namesAllLevels(text));
       const isRest = !isHeld && isOfOthers && !AS_BEFORE.test(text) && saysNormal(text);
@@ -346,18 +356,21 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       const isNorm = saysNorm && own.slice(0, -1).every((word) => isOfName(word) || heard.includes(capitalised(word)));
       // «Самый крупный в правой лобной доле» may as well be one of the foci that were told of there.
       const isApart = place.to !== last?.to && (hasPronoun(words) || !remarks.some((one) => one.to === place.to));
-      const isOfLast = !isHeld && last && last.to >= 0 && isApart && refersBack(earlier, words);
+      const isOfLast = !isHeld && last && last.to >= 0 && isApart && text === heard && isNeeded > 1;
       const { subject, to } = isRest ? placeOfRest(words, text, segment, remarks) : isOfLast ? last! : place;
       earlier.push(words);
       if (discs >= 0) level = levelIn(text) ?? level;
       // «Слева рёбра целы, лёгкое чистое»: the side goes with what stands in another section.
       const isMoved = !isAfterBreath && side && to !== last?.to && lacksSide(words);
-      const told = isMoved ? `${side} ${text}` : to === last?.to && !last.isName ? heard : text;
+      // «Сегмент L3-L4 · артроз дугоотростчатых суставов»
+      const losesLevel = isOfLevel && text === heard && last?.isName && segments[last.to] && to !== last.to;
+      const whole = losesLevel && to >= 0 && !saysNormal(text) ? `${text} на уровне ${level}` : text;
+      const told = isMoved ? `${side} ${whole}` : to === last?.to && !last.isName ? heard : whole;
       const sides = distinct(own.flatMap((word) => sideIn(word) ?? []));
       if (isAfterBreath || sides.length) side = sides.length === 1 && /^с(?:лева|права)$/.test(own[0]!) ? own[0]! : '';
       last = { to, words, subject };
       // «На этом уровне» speaks of the last finding, not of all other levels, which are normal.
-      if (!saysNormal(text)) segment = pairsIn(text).at(-1) || segments[to] || segment;
+      if (!saysNormal(text)) segment = pairsIn(levelIn(text) ?? '').at(-1) || segments[to] || segment;
       const sentence = remarks.at(-1);
       // A sentence of two clauses ends with the breath.
       const leads = /^[^,]+:/.test(heard);

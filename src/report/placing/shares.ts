@@ -12,6 +12,8 @@ export interface Subject {
 export interface Before {
   words: readonly string[];
   subject: number;
+  /** How surely what comes next makes sense only behind it; below 0 for what doesn't need it. */
+  isNeeded?: number;
 }
 
 /** The places of what a word tells, by itself and with the one before: of «киста» in «почки киста», or in « киста» as the first. */
@@ -32,6 +34,15 @@ function toldBy(words: readonly string[], subjects: readonly Subject[]): number[
 const holdScore = scorer('holds');
 /** Reports go on about the last subject, dictations less surely so. */
 const GOES_ON = 0.95;
+/** What makes sense by itself goes on less surely, as far as its words tell of another section. */
+const BY_ITSELF = 0.3;
+
+function chancesOf(scores: readonly number[]): number[] {
+  const most = Math.max(...scores);
+  const chances = scores.map((score) => Math.exp(score - most));
+  const all = chances.reduce((sum, chance) => sum + chance, 0);
+  return chances.map((chance) => chance / all);
+}
 
 /** Tells for the subjects of one report. */
 export function sharesOf(subjects: readonly Subject[]) {
@@ -41,11 +52,10 @@ export function sharesOf(subjects: readonly Subject[]) {
     const again = scores.pop()!;
     if (before && before.subject >= 0) {
       const places = holdFeatures(before.words, titles[subjects[before.subject]!.title]!, words).map(placeOf);
-      scores[before.subject]! += GOES_ON * (again + holdScore(places));
+      const other = Math.max(...chancesOf(scores).filter((_, subject) => subject !== before.subject));
+      const less = BY_ITSELF * other ** 2 * Math.min(0, before.isNeeded ?? 0);
+      scores[before.subject]! += GOES_ON * (again + holdScore(places)) + less;
     }
-    const most = Math.max(...scores);
-    const chances = scores.map((score) => Math.exp(score - most));
-    const all = chances.reduce((sum, chance) => sum + chance, 0);
-    return chances.map((chance) => chance / all);
+    return chancesOf(scores);
   };
 }

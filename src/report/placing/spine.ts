@@ -31,8 +31,8 @@ export function leavesOutVerb(words: readonly string[], text: string, last: read
   const isSaidAgain = (word: string) => word.length < 4 || last.includes(word);
   // «Протрузия L5-S1 3 мм» needs none.
   const isOfLevel = value > 0 && pairsIn(text).length > 0 && words.slice(0, value).every(isSaidAgain);
-  // What a finding is said of has to stand in its own section, instead of the ready text.
-  return words.at(-1) === 'тоже' ? saysNormal(last.join(' ')) : isOfLevel && last.some(says);
+  // What a finding is said of has to stand in its own section, instead of the ready text. «Крестообразные целы, боковые тоже» says it itself.
+  return words.at(-1) === 'тоже' ? !text.includes(',') && saysNormal(last.join(' ')) : isOfLevel && last.some(says);
 }
 
 export function spineOf(sections: readonly SectionHeading[], discs: number) {

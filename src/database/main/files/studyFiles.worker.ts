@@ -3,7 +3,6 @@ import { serveTasks } from '../../../dicom/main/serveTasks.ts';
 import type { Tasks } from '../../../dicom/main/workerPool.ts';
 import { copyFiles } from './copyFiles.ts';
 import { copyingMark } from './copyIntoDatabase.ts';
-import { correctMaps } from './correctMaps.ts';
 import { readFileHeader } from './fileHeader.ts';
 import { anyReachable, filledFiles, foldersIn, reachableFiles, stampsOf } from './reachableFiles.ts';
 import { holdSamePicture } from './samePicture.ts';
@@ -18,7 +17,8 @@ async function each<R>(files: string[], work: (file: string) => Promise<R>): Pro
 const tasks = {
   readHeaders: async (files: string[]) => (await each(files, readFileHeader)).filter((header) => header !== undefined),
   copy: copyFiles,
-  correctMaps,
+  // It needs the names of all elements, which take long to load.
+  correctMaps: async (files: string[], source: string) => (await import('./correctMaps.ts')).correctMaps(files, source),
   holdSamePicture,
   reachable: (files: string[]) => reachableFiles(files),
   filled: filledFiles,

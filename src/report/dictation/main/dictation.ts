@@ -6,7 +6,6 @@ import type { ProgramWindow } from '../../../platform/types.ts';
 import { createQueue } from '../../../shell/main/files/wholeFile.ts';
 import type { Program } from '../../../shell/main/program.ts';
 import { cloudClientOf } from '../../cloud/main/cloudClient.ts';
-import { find } from '../../drafting/personalData.ts';
 import { createRecordings, createTake, type Take } from './recordings.ts';
 import { createSpeechModels } from './speechModels.ts';
 import { type SpeechProcess, startSpeechProcess } from './speechProcess.ts';
@@ -23,6 +22,12 @@ interface Session {
   stopWatching(): void;
 }
 
+/** What tells names knows the words of all reports, and is loaded only for sound that may leave the computer. */
+async function recordWithoutNames(): Promise<Take> {
+  const { find } = await import('../../drafting/personalData.ts');
+  return createTake((text) => find(text).length > 0);
+}
+
 export function createDictation(program: Program) {
   const { bridge, platform, log } = program;
   const models = createSpeechModels(program);
@@ -37,7 +42,7 @@ export function createDictation(program: Program) {
   const listener = {
     onText(phrase: RecognisedText): void {
       if (!session || session.state === 'abandoned') return;
-      if (session.take && Object.values(phrase).some((text) => find(text).length > 0)) session.take.drop();
+      session.take?.follow(Object.values(phrase));
       bridge.send(session.window, 'speech.onText', phrase);
     },
     onVoice(speaking: boolean): void {
@@ -105,7 +110,7 @@ export function createDictation(program: Program) {
     }
     if (session) await (session.window === window ? finish(session) : interrupt(session, 'replaced'));
     const study = typeof uid === 'string' && uid.length <= LONGEST_UID ? uid : '';
-    const take = study && (await cloudClientOf(program).mode()) === 'server' ? createTake() : null;
+    const take = study && (await cloudClientOf(program).mode()) === 'server' ? await recordWithoutNames() : null;
     if (window.destroyed || program.state.locked) return null;
     if (!engine) return { error: 'engine', detail: 'the speech engine ended' };
     const watches = (['closed', 'gone', 'loaded'] as const).map((event) => window.on(event, abandon));

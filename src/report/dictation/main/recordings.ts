@@ -10,8 +10,8 @@ const LIFE_MS = 30 * 60_000;
 
 export type Take = ReturnType<typeof createTake>;
 
-/** The recording of the dictation under way. */
-export function createTake() {
+/** The recording of the dictation under way; it ends for good with a phrase that tells who the patient is. */
+export function createTake(isPersonal: (phrase: string) => boolean) {
   let blocks: Uint8Array[] | null = [];
   let samples = 0;
   const heard = () => samples - (samples % WINDOW);
@@ -21,8 +21,8 @@ export function createTake() {
       if (heard() > MAX_SOUND) blocks = null;
       blocks?.push(pack(block));
     },
-    drop(): void {
-      blocks = null;
+    follow(phrases: string[]): void {
+      if (phrases.some(isPersonal)) blocks = null;
     },
     /** As far as the recogniser heard it. Null when it was dropped, too long, or shorter than a second. */
     audio: (): Uint8Array | null => (blocks && heard() >= RATE ? Buffer.concat(blocks, heard()) : null),

@@ -62,7 +62,7 @@ test('the second recogniser stands in for the first, and silence of both is no p
 });
 
 test('a recording is kept from one second to fifteen minutes', () => {
-  const take = createTake();
+  const take = createTake(() => false);
   take.add(new Float32Array(RATE));
   expect(take.audio()).toBe(null);
   take.add(new Float32Array(RATE));

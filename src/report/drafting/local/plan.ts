@@ -7,7 +7,7 @@ import { inOneGo, type Steps } from '../../../base/yielding.ts';
 import { saysCorrection, takesBack } from '../../language/corrections.ts';
 import { distinct, wordStart } from '../../language/forms.ts';
 import { asWritten } from '../../language/spelling.ts';
-import { namesOnlyStudy } from '../../placing/anyReport.ts';
+import { namesOnlyStudy, studyOpened } from '../../placing/anyReport.ts';
 import { applyingCorrections, standing } from '../../placing/appliedCorrections.ts';
 import { isNoun, isStructure } from '../../placing/learned.ts';
 import { saysNormal } from '../../placing/normal.ts';
@@ -41,7 +41,7 @@ const NO_CONCLUSION = /^(?:не диктую|не буду диктовать|н
 /** «КТ брюшной полости» or «правый локоть», said first in a breath of its own, is no part of a remark, nor is «подождите». */
 const withTalkApart = (said: string, study: string): string =>
   said.replace(/^.+$/gm, (line, at: number) =>
-    isTalk(line) || (!at && (namesOnlyStudy(line) || namesSide(line, study))) ? `\n${line}\n` : line,
+    isTalk(line) || (!at && (onlyNamesStudy(line, study) || namesSide(line, study))) ? `\n${line}\n` : line,
   );
 
 /** «Правая почка: в среднем сегменте киста», but «связка полностью разорвана» */
@@ -67,8 +67,15 @@ function withNamesLeading(remarks: readonly PlacedRemark[]): PlacedRemark[] {
 /** The remarks of a stretch of dictation, each under its section. */
 function* remarksIn(stretch: string, sections: readonly KnownSection[]): Steps<PlacedRemark[]> {
   const study = studyWords('', sections);
-  const remarks = yield* readerOf(sections).reading(withNamesJoined(withTalkApart(stretch, study), sections));
+  const method = sections.findIndex(({ t }) => t === METHOD);
+  const [line = ''] = (method >= 0 && stretch.match(/\S.*/)) || [];
+  const opened = studyOpened(line);
+  const said = opened ? stretch.replace(line, '') : stretch;
+  const remarks = yield* readerOf(sections).reading(withNamesJoined(withTalkApart(said, study), sections));
   const read = remarks.map(({ text, to }) => ({ text: withCommasBehindName(text), to }));
+  // «На серии МРТ плечевого сустава сухожилие утолщено»
+  const named = opened ?? (method >= 0 ? studyOpened(read[0]?.text ?? '') : undefined);
+  if (named) read.splice(0, opened ? 0 : 1, { text: textOf(named), to: method });
   // Without ready text nothing else names it.
   return withNamesLeading(
     study.trim() ? read.filter(({ text, to }) => sections[to]?.k || !onlyNamesStudy(text, study)) : read,

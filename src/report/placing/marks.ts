@@ -1,0 +1,54 @@
+/** Which marks belong between the words that were said: none, a comma or a full stop. */
+import { lazily } from '../../base/lazily.ts';
+import { memoizeByText } from '../../base/memoizeByText.ts';
+import { bytesIn } from './learned.ts';
+import learned from './learned-marks.json';
+import { gapPlaces, placeOfPause, seenWord } from './markTraits.ts';
+import { answersTo, type Network, numbersOf } from './recurrent.ts';
+
+const numbersIn = (text: string): Float64Array => Float64Array.from(text.split(' '), Number);
+const scaled = (bytes: string): Float32Array => Float32Array.from(bytesIn(bytes), (value) => value * learned.step);
+const network = lazily(
+  (): Network => ({
+    traits: scaled(learned.traits),
+    ways: learned.ways.map(numbersIn),
+    units: numbersIn(learned.units),
+    tells: learned.tells.map(numbersIn),
+  }),
+);
+/** What the words around a gap tell of a comma and a full stop, against nothing. */
+const gaps = lazily(() => learned.gaps.map(scaled));
+
+/** How probable each is. */
+export interface Marks {
+  none: number;
+  comma: number;
+  stop: number;
+}
+
+/** Behind a breath a word stands in a line of its own. */
+const numbersFor = memoizeByText((line) => {
+  const word = line.trimStart();
+  return numbersOf(network(), [...seenWord(word).places, placeOfPause(word !== line)]);
+});
+
+/** The marks before each word of some lines, in each of which the words of one breath stand. */
+const marksIn = memoizeByText((lines): readonly Marks[] => {
+  const words = lines.split(/ |(?=\n)/);
+  const seen = words.map((word) => seenWord(word.trimStart()));
+  const [forComma, forStop] = gaps() as [Float32Array, Float32Array];
+  return answersTo(network(), words.map(numbersFor)).map(([none, ofComma, ofStop], at) => {
+    let [comma, stop] = [ofComma! - none!, ofStop! - none!];
+    for (const place of gapPlaces(seen, at)) {
+      comma += forComma[place]!;
+      stop += forStop[place]!;
+    }
+    [comma, stop] = [Math.exp(comma), Math.exp(stop)];
+    const all = 1 + comma + stop;
+    return { none: 1 / all, comma: comma / all, stop: stop / all };
+  });
+});
+
+/** The marks before each word. `paused`: before which somebody drew breath. */
+export const marksBetween = (words: readonly string[], paused: readonly boolean[]): readonly Marks[] =>
+  marksIn(words.map((word, i) => `${paused[i] ? '\n' : i ? ' ' : ''}${word}`).join(''));
