@@ -170,7 +170,7 @@ export function lostWords(program) {
     const { template, remarks } = dictation;
     const known = new Set([
       ...written(template, dictated(dictation), program).map(({ word }) => word),
-      ...template.sections.flatMap(({ t }) => wordsOf(t)),
+      ...template.sections.flatMap(({ t, aliases = [] }) => [t, ...aliases].flatMap(wordsOf)),
     ]);
     // The ready text says what is normal and how the study was made, and the levels stand for «на этом уровне».
     return remarks

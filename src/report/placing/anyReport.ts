@@ -33,9 +33,9 @@ export const namesOnlyStudy = memoizeByText((remark): boolean => {
   return shares.reduce((sum, share) => sum + share, 0) > PROBABLE;
 });
 
-/** «На серии МР-томограмм», «при МСКТ», «по данным КТ-ангиографии» */
+/** «На серии МР-томограмм», «при МСКТ», «по данным КТ-ангиографии», but not «на контрольных рентгенограммах» */
 const OPENING =
-  /^(?:на|при|по данным)(?: серии)? (?:[а-яё-]+(?:ой|ых) )*((?:мск|к|мр)т(?![а-яё-])|[а-яё-]*(?:томо|ангио|рентгено)гра[мф][а-яё]+)/i;
+  /^(?:на|при|по данным)(?: серии)? (?:(?:компьютерн|магнитно)[а-яё-]*(?:ой|ых) )*((?:мск|к|мр)т(?![а-яё-])|[а-яё-]*(?:томо|ангио)гра[мф][а-яё]+)/i;
 /** «В трёх проекциях», «в режимах T1 и T2», «до и после контрастирования» */
 const MADE =
   / (?:в|со?|без|до|после) .*(?:проекци|плоскост|режим|последовательност|контраст|усилени)[а-яё]*(?:[^а-яё]| и )*$/i;
@@ -55,7 +55,9 @@ export function studyOpened(said: string): string | undefined {
   const named = wordsOf(said.replace(OPENING, '').replace(MADE, '').replaceAll(' и ', ' '));
   const says = (word: string) =>
     /^\d/.test(word) || [isNoun, isFinding, isPredicate, isAdjective, isPreposition].some((is) => is(word));
-  return named.some(says) || isTitle(named.slice(0, 1)) ? undefined : said.replace(OPENING, studyIn);
+  // «На МРТ обоих коленных · суставов»
+  const isBroken = /(?:ых|их|ого|его)$/.test(named.at(-1) ?? '');
+  return isBroken || named.some(says) || isTitle(named.slice(0, 1)) ? undefined : said.replace(OPENING, studyIn);
 }
 
 /** «Стенка утолщена» may be said of many organs, «лордоз сглажен» of one. */
