@@ -2,7 +2,7 @@
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import { isAdjective, isPredicate, isPreposition } from './wordForms.ts';
 
-/** The traits of words have so many places, of which the last hold of all words, or of those in front of which somebody drew breath or not. */
+/** The traits of words have so many places. The last three are for what holds of all words, and for whether there was a pause before one. */
 const TRAIT_PLACES = 2 ** 15;
 const OF_WORDS = TRAIT_PLACES - 3;
 const EACH = OF_WORDS;
