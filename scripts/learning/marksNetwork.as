@@ -32,7 +32,6 @@ export const WEIGHTS: i32 = (TELLS + MARKS * TOLD + 3) & ~3;
 export const weights: usize = memory.data(WEIGHTS * 4, 16);
 /** The squares of all slopes so far, for AdaGrad. */
 export const squares: usize = memory.data(WEIGHTS * 4, 16);
-export const sums: usize = memory.data(WEIGHTS * 4, 16);
 export const input: usize = memory.data(LONGEST * ENTRY * 4, 16);
 
 /** What each dictation uses for every word changes once, by the sum of its slopes. */
@@ -307,9 +306,4 @@ export function learn(length: i32, ownRate: f32): void {
       for (let i = 0; i < SIZE; i += 4) changeFour(place + i, four(wordSlopes, word * SIZE + i));
     }
   }
-}
-
-/** Adds a share of what is known now to `sums`. */
-export function sumUp(share: f32): void {
-  for (let i = 0; i < WEIGHTS; i++) set(sums, i, get(sums, i) + share * get(weights, i));
 }
