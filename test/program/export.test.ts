@@ -622,8 +622,10 @@ test('a medium of two studies opens in a browser, from the disk alone', async ()
   });
   await page.click('#burn-go');
   await vi.waitFor(() => expect(database.destroyed).toBe(true), WAIT);
-  const last = readdirSync(out).find((name) => !before.includes(name))!;
-  expect(readdirSync(join(out, last)).sort()).toEqual(['DICOM', 'DICOMDIR', 'VIEWER', 'Просмотр.html']);
+  await vi.waitFor(() => {
+    const last = readdirSync(out).find((name) => !before.includes(name))!;
+    expect(readdirSync(join(out, last)).sort()).toEqual(['DICOM', 'DICOMDIR', 'VIEWER', 'Просмотр.html']);
+  }, WAIT);
 });
 
 test('a stick that is full before all is written gets nothing, and the doctor reads why', async (context) => {
