@@ -14,13 +14,17 @@ const wordsOf = (text) => tokensOf(asWritten(text)).map(({ word }) => word);
 
 /** The words of a breath as the program reads them, and which marks may stand behind each; 0 where nobody can tell. */
 function breathOf(line, isAside) {
-  const said = line.split(/\s+/).flatMap((one) => {
-    const [, word, mark] = /^(.*?)([.;,?*]?)$/.exec(one.replace(/[{}]/g, ''));
-    isAside ||= one.includes('{');
-    const allowed = isAside ? 0 : ALLOWED[mark];
-    if (one.includes('}')) isAside = false;
-    return wordsOf(word).map((word, i, all) => ({ word, allowed: i === all.length - 1 ? allowed : NONE }));
-  });
+  // «34 %.»: a sign is no word, and leaves its mark to the one before.
+  const said = line
+    .replace(/\s+(?=[%°])/g, '')
+    .split(/\s+/)
+    .flatMap((one) => {
+      const [, word, mark] = /^(.*?)([.;,?*]?)$/.exec(one.replace(/[{}]/g, ''));
+      isAside ||= one.includes('{');
+      const allowed = isAside ? 0 : ALLOWED[mark];
+      if (one.includes('}')) isAside = false;
+      return wordsOf(word).map((word, i, all) => ({ word, allowed: i === all.length - 1 ? allowed : NONE }));
+    });
   const text = line.replace(/[{}]|[.;,?*](?=[\s}]|$)/g, '');
   const words = wordsOf(text);
   const places = aligned(

@@ -12,12 +12,12 @@ import { sourcesDigest } from './sources.mjs';
 const CODE = "export * from './placing/markTraits.ts';";
 const { gapPlaces, placeOfPause, seenWord } = await reportCode(CODE);
 
-const [ROUNDS, LAST] = [10, 3];
+const [ROUNDS, LAST] = [8, 3];
 /** An editor's marks tell more than a writer's, who might as well have set others. They are shown so many times. */
-const MARKED = 8;
+const MARKED = 5;
 const [RATE, START] = [0.04, 1e-3];
-/** So much of what is shown is hidden each time. */
-const HIDE = { words: 0.1, gaps: 0.4 };
+/** So much of what is shown is hidden each time: whole words, what they look like, and what the words around a gap tell together. */
+const HIDE = { words: 0.1, traits: 0.25, gaps: 0.4 };
 
 const NETWORK = fileURLToPath(new URL('./marksNetwork.as', import.meta.url));
 async function network() {
@@ -139,7 +139,7 @@ export async function marks(dictations) {
       const at = i * ENTRY;
       entries[at] = marks[i];
       entries[at + 3] = placeOfPause(pauses[i]);
-      entries[at + 1] = 1 + showPlaces(words[i].places, HIDE.words, at + 4);
+      entries[at + 1] = 1 + (draw() < HIDE.words ? 0 : showPlaces(words[i].places, HIDE.traits, at + 4));
       entries[at + 2] = i && marks[i] ? showPlaces(gapPlaces(words, i), HIDE.gaps, at + 3 + MOST_TRAITS) : 0;
     }
   }
@@ -155,7 +155,7 @@ export async function marks(dictations) {
 
   // All of it will be seen.
   const part = (from, length, share = 1) => known.subarray(from, from + length).map((weight) => weight * share);
-  const traits = part(0, ofGaps, 1 - HIDE.words);
+  const traits = part(0, ofGaps, (1 - HIDE.words) * (1 - HIDE.traits));
   for (const pause of [false, true]) {
     const at = placeOfPause(pause) * SIZE;
     traits.set(part(at, SIZE), at);

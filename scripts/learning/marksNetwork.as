@@ -2,8 +2,8 @@
 // `src/report/placing/recurrent.ts`, and its weights lie here as they do there.
 
 /** So many numbers stand for a word, and as many for what is known after it. */
-export const SIZE: i32 = 32;
-export const UNITS: i32 = 32;
+export const SIZE: i32 = 48;
+export const UNITS: i32 = 48;
 /** Nothing, a comma or a full stop. */
 export const MARKS: i32 = 3;
 export const TRAIT_PLACES: i32 = 1 << 15;
@@ -34,39 +34,52 @@ export const weights: usize = memory.data(WEIGHTS * 4, 16);
 export const squares: usize = memory.data(WEIGHTS * 4, 16);
 export const input: usize = memory.data(LONGEST * ENTRY * 4, 16);
 
-/** What each dictation uses for every word changes once, by the sum of its slopes. */
-const DENSE: i32 = WEIGHTS - WAYS;
-const slopes: usize = memory.data(DENSE * 4, 16);
+/** Matrices are multiplied by four lines at once; the last ones may go beyond the end. */
+const LINES: i32 = LONGEST + 4;
+const words: usize = memory.data(LINES * SIZE * 4, 16);
+const wordSlopes: usize = memory.data(LINES * SIZE * 4, 16);
+/** What is known from the beginning up to each gap, and from the end back to it. */
+const known: usize = memory.data(2 * LINES * SIZE * 4, 16);
+const knownSlopes: usize = memory.data(2 * LINES * SIZE * 4, 16);
+/** For each word how much of what is known behind it is new, and what; then their slopes. */
+const news: usize = memory.data(2 * LINES * BOTH * 4, 16);
 
-const words: usize = memory.data(LONGEST * SIZE * 4, 16);
-const wordSlopes: usize = memory.data(LONGEST * SIZE * 4, 16);
-const LINES: i32 = (LONGEST + 1) * SIZE;
-/** For both ways: what is known before each word and behind the last, how much of it is new, and what. */
-const known: usize = memory.data(2 * LINES * 4, 16);
-const knownSlopes: usize = memory.data(2 * LINES * 4, 16);
-const shares: usize = memory.data(2 * LINES * 4, 16);
-const news: usize = memory.data(2 * LINES * 4, 16);
-
-const sumsOfWay: usize = memory.data(BOTH * 4, 16);
-const active: usize = memory.data(UNITS * 4, 16);
-const unitSlopes: usize = memory.data(UNITS * 4, 16);
+/** What is known on both sides of each gap, and what the units make of it. */
+const heard: usize = memory.data(LINES * BOTH * 4, 16);
+const active: usize = memory.data(LINES * UNITS * 4, 16);
+/** The gaps that something is learned from. */
+const taught: usize = memory.data(LINES * 4, 16);
+const tellSlopes: usize = memory.data(MARKS * TOLD * 4, 16);
 const scoresOfGap: usize = memory.data(MARKS * 4, 16);
 
 // @ts-ignore: decorators of AssemblyScript
+@inline function place(part: usize, at: i32): usize {
+  return part + (<usize>at << 2);
+}
+// @ts-ignore
 @inline function get(part: usize, at: i32): f32 {
-  return load<f32>(part + (<usize>at << 2));
+  return load<f32>(place(part, at));
 }
 // @ts-ignore
 @inline function set(part: usize, at: i32, value: f32): void {
-  store<f32>(part + (<usize>at << 2), value);
+  store<f32>(place(part, at), value);
 }
 // @ts-ignore
 @inline function four(part: usize, at: i32): v128 {
-  return v128.load(part + (<usize>at << 2));
+  return v128.load(place(part, at));
 }
 // @ts-ignore
 @inline function setFour(part: usize, at: i32, value: v128): void {
-  v128.store(part + (<usize>at << 2), value);
+  v128.store(place(part, at), value);
+}
+/** One number four times. */
+// @ts-ignore
+@inline function each(part: usize, at: i32): v128 {
+  return v128.load32_splat(place(part, at));
+}
+// @ts-ignore
+@inline function plus(sum: v128, a: v128, b: v128): v128 {
+  return f32x4.add(sum, f32x4.mul(a, b));
 }
 // @ts-ignore
 @inline function sumOf(value: v128): f32 {
@@ -114,15 +127,163 @@ let rate: f32 = 0;
   setFour(weights, at, f32x4.sub(four(weights, at), step));
 }
 
+// A matrix of weights, from `size` numbers to `length` others, begins at `own`.
+
+/** Writes what always holds into each of the lines `outs`, and adds what the lines `ins` tell. */
+function tellAll(own: i32, always: i32, ins: usize, size: i32, outs: usize, length: i32, count: i32): void {
+  for (let line = 0; line < count; line += 4) {
+    for (let i = 0; i < length; i += 8) {
+      let a0 = four(weights, always + i);
+      let b0 = four(weights, always + i + 4);
+      let a1 = a0;
+      let b1 = b0;
+      let a2 = a0;
+      let b2 = b0;
+      let a3 = a0;
+      let b3 = b0;
+      for (let n = 0; n < size; n++) {
+        const a = four(weights, own + n * length + i);
+        const b = four(weights, own + n * length + i + 4);
+        const from = line * size + n;
+        let value = each(ins, from);
+        a0 = plus(a0, a, value);
+        b0 = plus(b0, b, value);
+        value = each(ins, from + size);
+        a1 = plus(a1, a, value);
+        b1 = plus(b1, b, value);
+        value = each(ins, from + 2 * size);
+        a2 = plus(a2, a, value);
+        b2 = plus(b2, b, value);
+        value = each(ins, from + 3 * size);
+        a3 = plus(a3, a, value);
+        b3 = plus(b3, b, value);
+      }
+      const to = line * length + i;
+      setFour(outs, to, a0);
+      setFour(outs, to + 4, b0);
+      setFour(outs, to + length, a1);
+      setFour(outs, to + length + 4, b1);
+      setFour(outs, to + 2 * length, a2);
+      setFour(outs, to + 2 * length + 4, b2);
+      setFour(outs, to + 3 * length, a3);
+      setFour(outs, to + 3 * length + 4, b3);
+    }
+  }
+}
+
+/** Adds to one line what another tells. */
+function tell(own: i32, ins: usize, size: i32, outs: usize, length: i32): void {
+  for (let i = 0; i < length; i += 32) {
+    let a = four(outs, i);
+    let b = four(outs, i + 4);
+    let c = four(outs, i + 8);
+    let d = four(outs, i + 12);
+    let e = four(outs, i + 16);
+    let f = four(outs, i + 20);
+    let g = four(outs, i + 24);
+    let h = four(outs, i + 28);
+    for (let n = 0; n < size; n++) {
+      const value = each(ins, n);
+      const from = own + n * length + i;
+      a = plus(a, four(weights, from), value);
+      b = plus(b, four(weights, from + 4), value);
+      c = plus(c, four(weights, from + 8), value);
+      d = plus(d, four(weights, from + 12), value);
+      e = plus(e, four(weights, from + 16), value);
+      f = plus(f, four(weights, from + 20), value);
+      g = plus(g, four(weights, from + 24), value);
+      h = plus(h, four(weights, from + 28), value);
+    }
+    setFour(outs, i, a);
+    setFour(outs, i + 4, b);
+    setFour(outs, i + 8, c);
+    setFour(outs, i + 12, d);
+    setFour(outs, i + 16, e);
+    setFour(outs, i + 20, f);
+    setFour(outs, i + 24, g);
+    setFour(outs, i + 28, h);
+  }
+}
+
+/** Adds to the slopes of what told a line those that follow from the line's own. */
+function tellBack(own: i32, ins: usize, size: i32, outs: usize, length: i32): void {
+  for (let n = 0; n < size; n += 4) {
+    const from = own + n * length;
+    let a = f32x4.splat(0);
+    let b = a;
+    let c = a;
+    let d = a;
+    for (let i = 0; i < length; i += 4) {
+      const slope = four(outs, i);
+      a = plus(a, four(weights, from + i), slope);
+      b = plus(b, four(weights, from + length + i), slope);
+      c = plus(c, four(weights, from + 2 * length + i), slope);
+      d = plus(d, four(weights, from + 3 * length + i), slope);
+    }
+    setFour(ins, n, f32x4.add(four(ins, n), f32x4(sumOf(a), sumOf(b), sumOf(c), sumOf(d))));
+  }
+}
+
+/** Changes the weights by which the lines `ins` told the lines whose slopes are `outs`. */
+function learnMatrix(own: i32, ins: usize, size: i32, outs: usize, length: i32, count: i32): void {
+  for (let i = 0; i < length; i += 8) {
+    for (let n = 0; n < size; n += 4) {
+      let a0 = f32x4.splat(0);
+      let b0 = a0;
+      let a1 = a0;
+      let b1 = a0;
+      let a2 = a0;
+      let b2 = a0;
+      let a3 = a0;
+      let b3 = a0;
+      for (let line = 0; line < count; line++) {
+        const a = four(outs, line * length + i);
+        const b = four(outs, line * length + i + 4);
+        const from = line * size + n;
+        let value = each(ins, from);
+        a0 = plus(a0, a, value);
+        b0 = plus(b0, b, value);
+        value = each(ins, from + 1);
+        a1 = plus(a1, a, value);
+        b1 = plus(b1, b, value);
+        value = each(ins, from + 2);
+        a2 = plus(a2, a, value);
+        b2 = plus(b2, b, value);
+        value = each(ins, from + 3);
+        a3 = plus(a3, a, value);
+        b3 = plus(b3, b, value);
+      }
+      const to = own + n * length + i;
+      changeFour(to, a0);
+      changeFour(to + 4, b0);
+      changeFour(to + length, a1);
+      changeFour(to + length + 4, b1);
+      changeFour(to + 2 * length, a2);
+      changeFour(to + 2 * length + 4, b2);
+      changeFour(to + 3 * length, a3);
+      changeFour(to + 3 * length + 4, b3);
+    }
+  }
+}
+
+/** What always holds has told each line. */
+function learnAlways(always: i32, outs: usize, length: i32, count: i32): void {
+  for (let i = 0; i < length; i += 4) {
+    let sum = f32x4.splat(0);
+    for (let line = 0; line < count; line++) sum = f32x4.add(sum, four(outs, line * length + i));
+    changeFour(always + i, sum);
+  }
+}
+
 // @ts-ignore
 @inline function entry(word: i32, at: i32): i32 {
-  return load<i32>(input + (<usize>(word * ENTRY + at) << 2));
+  return load<i32>(place(input, word * ENTRY + at));
 }
 
 function readWords(length: i32): void {
   for (let word = 0; word < length; word++) {
     const own = word * SIZE;
-    memory.fill(words + (<usize>own << 2), 0, SIZE * 4);
+    memory.fill(place(words, own), 0, SIZE * 4);
     const count = entry(word, 1);
     for (let n = 0; n < count; n++) {
       const from = TRAITS + entry(word, 3 + n) * SIZE;
@@ -131,33 +292,29 @@ function readWords(length: i32): void {
   }
 }
 
+// From the beginning on, the gap before a word is known before it, and the one behind it after it. On the way back it is the other
+// way round.
+
 function readWay(way: i32, length: i32): void {
   const own = WAYS + way * WAY;
-  const lines = way * LINES;
-  memory.fill(known + (<usize>lines << 2), 0, SIZE * 4);
+  const ofKnown = own + SIZE * BOTH;
+  const lines = way * LINES * SIZE;
+  tellAll(own, own + BOTH * BOTH, words, SIZE, place(news, way * LINES * BOTH), BOTH, length);
+  memory.fill(place(known, lines + way * length * SIZE), 0, SIZE * 4);
   for (let at = 0; at < length; at++) {
-    const word = (way ? length - 1 - at : at) * SIZE;
-    const line = lines + at * SIZE;
-    memory.copy(sumsOfWay, weights + (<usize>(own + BOTH * BOTH) << 2), BOTH * 4);
-    for (let n = 0; n < SIZE; n++) {
-      const value = f32x4.splat(get(words, word + n));
-      const before = f32x4.splat(get(known, line + n));
-      const ofWord = own + n * BOTH;
-const ofKnown = own + (SIZE + n) * BOTH;
-      for (let i = 0; i < BOTH; i += 4) {
-        const told = f32x4.add(f32x4.mul(four(weights, ofWord + i), value), f32x4.mul(four(weights, ofKnown + i), before));
-        setFour(sumsOfWay, i, f32x4.add(four(sumsOfWay, i), told));
-      }
-    }
+    const word = way ? length - 1 - at : at;
+    const last = lines + (word + way) * SIZE;
+    const next = lines + (word + 1 - way) * SIZE;
+    const line = place(news, (way * LINES + word) * BOTH);
+    tell(ofKnown, place(known, last), SIZE, line, BOTH);
     for (let i = 0; i < SIZE; i += 4) {
-      const share = sigmoid(four(sumsOfWay, i));
+      const share = sigmoid(four(line, i));
       // The hyperbolic tangent
-      const twice = f32x4.mul(f32x4.splat(2), four(sumsOfWay, SIZE + i));
-      const found = f32x4.sub(f32x4.mul(f32x4.splat(2), sigmoid(twice)), f32x4.splat(1));
-      const last = four(known, line + i);
-      setFour(shares, line + i, share);
-      setFour(news, line + i, found);
-      setFour(known, line + SIZE + i, f32x4.add(last, f32x4.mul(share, f32x4.sub(found, last))));
+      const found = f32x4.sub(f32x4.mul(f32x4.splat(2), sigmoid(f32x4.mul(f32x4.splat(2), four(line, SIZE + i)))), f32x4.splat(1));
+      const before = four(known, last + i);
+      setFour(line, i, share);
+      setFour(line, SIZE + i, found);
+      setFour(known, next + i, plus(before, share, f32x4.sub(found, before)));
     }
   }
 }
@@ -165,74 +322,46 @@ const ofKnown = own + (SIZE + n) * BOTH;
 /** What would have been better to know and to see, from the last word read to the first. */
 function teachWay(way: i32, length: i32): void {
   const own = WAYS + way * WAY;
-  const ofSlopes = way * WAY;
-  const lines = way * LINES;
+  const ofKnown = own + SIZE * BOTH;
+  const lines = way * LINES * SIZE;
+  const ofNews = place(news, way * LINES * BOTH);
   for (let at = length - 1; at >= 0; at--) {
-    const word = (way ? length - 1 - at : at) * SIZE;
-    const line = lines + at * SIZE;
+    const word = way ? length - 1 - at : at;
+    const last = lines + (word + way) * SIZE;
+    const next = lines + (word + 1 - way) * SIZE;
+    const line = place(ofNews, word * BOTH);
     for (let i = 0; i < SIZE; i += 4) {
-      const slope = four(knownSlopes, line + SIZE + i);
-      const share = four(shares, line + i);
-      const found = four(news, line + i);
+      const slope = four(knownSlopes, next + i);
+      const share = four(line, i);
+      const found = four(line, SIZE + i);
       const rest = f32x4.sub(f32x4.splat(1), share);
-      const ofShare = f32x4.mul(f32x4.mul(slope, f32x4.sub(found, four(known, line + i))), f32x4.mul(share, rest));
-      const ofNews = f32x4.mul(f32x4.mul(slope, share), f32x4.sub(f32x4.splat(1), f32x4.mul(found, found)));
-      setFour(sumsOfWay, i, ofShare);
-      setFour(sumsOfWay, SIZE + i, ofNews);
-      setFour(knownSlopes, line + i, f32x4.add(four(knownSlopes, line + i), f32x4.mul(slope, rest)));
+      const change = f32x4.sub(found, four(known, last + i));
+      setFour(line, i, f32x4.mul(f32x4.mul(slope, change), f32x4.mul(share, rest)));
+      setFour(line, SIZE + i, f32x4.mul(f32x4.mul(slope, share), f32x4.sub(f32x4.splat(1), f32x4.mul(found, found))));
+      setFour(knownSlopes, last + i, plus(four(knownSlopes, last + i), slope, rest));
     }
-    for (let n = 0; n < SIZE; n++) {
-      const value = f32x4.splat(get(words, word + n));
-      const before = f32x4.splat(get(known, line + n));
-      const ofWord = n * BOTH;
-const ofKnown = (SIZE + n) * BOTH;
-      let wordSlope = f32x4.splat(0);
-      let knownSlope = f32x4.splat(0);
-      for (let i = 0; i < BOTH; i += 4) {
-        const slope = four(sumsOfWay, i);
-        wordSlope = f32x4.add(wordSlope, f32x4.mul(four(weights, own + ofWord + i), slope));
-        knownSlope = f32x4.add(knownSlope, f32x4.mul(four(weights, own + ofKnown + i), slope));
-        const a = ofSlopes + ofWord + i;
-const b = ofSlopes + ofKnown + i;
-        setFour(slopes, a, f32x4.add(four(slopes, a), f32x4.mul(value, slope)));
-        setFour(slopes, b, f32x4.add(four(slopes, b), f32x4.mul(before, slope)));
-      }
-      set(wordSlopes, word + n, get(wordSlopes, word + n) + sumOf(wordSlope));
-      set(knownSlopes, line + n, get(knownSlopes, line + n) + sumOf(knownSlope));
-    }
-    const always = ofSlopes + BOTH * BOTH;
-    for (let i = 0; i < BOTH; i += 4) setFour(slopes, always + i, f32x4.add(four(slopes, always + i), four(sumsOfWay, i)));
+    tellBack(ofKnown, place(knownSlopes, last), SIZE, line, BOTH);
+    tellBack(own, place(wordSlopes, word * SIZE), SIZE, line, BOTH);
   }
+  learnMatrix(own, words, SIZE, ofNews, BOTH, length);
+  learnMatrix(ofKnown, place(known, lines + way * SIZE), SIZE, ofNews, BOTH, length);
+  learnAlways(own + BOTH * BOTH, ofNews, BOTH, length);
 }
 
 /** Whoever is so sure of the marks that may stand has nothing to learn from a gap. */
 const SURE: f32 = 0.995;
 
-function learnGap(at: i32, length: i32): void {
+/** Writes the slopes of the gap's units over what they told; false if there is nothing to learn. */
+function teachUnits(at: i32, units: usize): bool {
   const allowed = entry(at, 0);
-  if (!allowed) return;
-  const before = at * SIZE;
-  const behind = LINES + (length - at) * SIZE;
-  memory.copy(active, weights + (<usize>(OF_UNITS + BOTH * UNITS) << 2), UNITS * 4);
-  for (let n = 0; n < SIZE; n++) {
-    const first = f32x4.splat(get(known, before + n));
-    const second = f32x4.splat(get(known, behind + n));
-    const ofFirst = OF_UNITS + n * UNITS;
-const ofSecond = OF_UNITS + (SIZE + n) * UNITS;
-    for (let unit = 0; unit < UNITS; unit += 4) {
-      const told = f32x4.add(f32x4.mul(four(weights, ofFirst + unit), first), f32x4.mul(four(weights, ofSecond + unit), second));
-      setFour(active, unit, f32x4.add(four(active, unit), told));
-    }
-  }
-  for (let unit = 0; unit < UNITS; unit += 4) setFour(active, unit, f32x4.max(four(active, unit), f32x4.splat(0)));
-
+  if (!allowed) return false;
   const count = entry(at, 2);
   const gaps = 3 + MOST_TRAITS;
   let most: f32 = -Infinity;
   for (let mark = 0; mark < MARKS; mark++) {
     const tells = TELLS + mark * TOLD;
     let score = get(weights, tells + UNITS);
-    for (let unit = 0; unit < UNITS; unit++) score += get(weights, tells + unit) * get(active, unit);
+    for (let unit = 0; unit < UNITS; unit++) score += get(weights, tells + unit) * max(get(units, unit), <f32>0);
     for (let n = 0; n < count; n++) score += get(weights, GAPS + mark * GAP_PLACES + entry(at, gaps + n));
     set(scoresOfGap, mark, score);
     most = max(most, score);
@@ -245,45 +374,60 @@ const ofSecond = OF_UNITS + (SIZE + n) * UNITS;
     all += share;
     if ((allowed >> mark) & 1) right += share;
   }
-  if (right > SURE * all) return;
+  if (right > SURE * all) return false;
 
-  memory.fill(unitSlopes, 0, UNITS * 4);
   for (let mark = 0; mark < MARKS; mark++) {
     const share = get(scoresOfGap, mark);
     const slope = share / all - ((allowed >> mark) & 1 ? share / max(right, <f32>1e-6) : 0);
-    const tells = TELLS + mark * TOLD;
-    const own = tells - WAYS;
-    set(slopes, own + UNITS, get(slopes, own + UNITS) + slope);
-    for (let unit = 0; unit < UNITS; unit++) {
-      set(unitSlopes, unit, get(unitSlopes, unit) + slope * get(weights, tells + unit));
-      set(slopes, own + unit, get(slopes, own + unit) + slope * get(active, unit));
-    }
+    set(scoresOfGap, mark, slope);
+    const own = mark * TOLD;
+    set(tellSlopes, own + UNITS, get(tellSlopes, own + UNITS) + slope);
     for (let n = 0; n < count; n++) change(GAPS + mark * GAP_PLACES + entry(at, gaps + n), slope);
   }
-  for (let unit = 0; unit < UNITS; unit++) if (get(active, unit) <= 0) set(unitSlopes, unit, 0);
-  const ofUnits = OF_UNITS - WAYS;
-  for (let n = 0; n < SIZE; n++) {
-    const first = f32x4.splat(get(known, before + n));
-    const second = f32x4.splat(get(known, behind + n));
-    const ofFirst = n * UNITS;
-const ofSecond = (SIZE + n) * UNITS;
-    let firstSlope = f32x4.splat(0);
-    let secondSlope = f32x4.splat(0);
-    for (let unit = 0; unit < UNITS; unit += 4) {
-      const slope = four(unitSlopes, unit);
-      firstSlope = f32x4.add(firstSlope, f32x4.mul(four(weights, OF_UNITS + ofFirst + unit), slope));
-      secondSlope = f32x4.add(secondSlope, f32x4.mul(four(weights, OF_UNITS + ofSecond + unit), slope));
-      const a = ofUnits + ofFirst + unit;
-const b = ofUnits + ofSecond + unit;
-      setFour(slopes, a, f32x4.add(four(slopes, a), f32x4.mul(first, slope)));
-      setFour(slopes, b, f32x4.add(four(slopes, b), f32x4.mul(second, slope)));
+  for (let unit = 0; unit < UNITS; unit++) {
+    const told = get(units, unit);
+    let sum: f32 = 0;
+    if (told > 0) {
+      for (let mark = 0; mark < MARKS; mark++) {
+        const slope = get(scoresOfGap, mark);
+        const own = mark * TOLD + unit;
+        sum += slope * get(weights, TELLS + own);
+        set(tellSlopes, own, get(tellSlopes, own) + slope * told);
+      }
     }
-    set(knownSlopes, before + n, get(knownSlopes, before + n) + sumOf(firstSlope));
-    set(knownSlopes, behind + n, get(knownSlopes, behind + n) + sumOf(secondSlope));
+    set(units, unit, sum);
   }
-  const always = ofUnits + BOTH * UNITS;
-  for (let unit = 0; unit < UNITS; unit += 4)
-    setFour(slopes, always + unit, f32x4.add(four(slopes, always + unit), four(unitSlopes, unit)));
+  return true;
+}
+
+/** What the gaps between so many words tell of their marks, against those that may stand. */
+function teachGaps(length: i32): void {
+  for (let at = 1; at < length; at++) {
+    const line = place(heard, (at - 1) * BOTH);
+    memory.copy(line, place(known, at * SIZE), SIZE * 4);
+    memory.copy(place(line, SIZE), place(known, (LINES + at) * SIZE), SIZE * 4);
+  }
+  tellAll(OF_UNITS, OF_UNITS + BOTH * UNITS, heard, BOTH, active, UNITS, length - 1);
+  memory.fill(tellSlopes, 0, MARKS * TOLD * 4);
+  let count = 0;
+  for (let at = 1; at < length; at++) {
+    const units = place(active, (at - 1) * UNITS);
+    if (!teachUnits(at, units)) continue;
+    // What is learned from moves up.
+    memory.copy(place(active, count * UNITS), units, UNITS * 4);
+    memory.copy(place(heard, count * BOTH), place(heard, (at - 1) * BOTH), BOTH * 4);
+    store<i32>(place(taught, count), at);
+    count++;
+  }
+  for (let n = 0; n < count; n++) {
+    const at = load<i32>(place(taught, n));
+    const units = place(active, n * UNITS);
+    tellBack(OF_UNITS, place(knownSlopes, at * SIZE), SIZE, units, UNITS);
+    tellBack(OF_UNITS + SIZE * UNITS, place(knownSlopes, (LINES + at) * SIZE), SIZE, units, UNITS);
+  }
+  learnMatrix(OF_UNITS, heard, BOTH, active, UNITS, count);
+  learnAlways(OF_UNITS + BOTH * UNITS, active, UNITS, count);
+  for (let i = 0; i < MARKS * TOLD; i++) change(TELLS + i, get(tellSlopes, i));
 }
 
 /** Learns from the dictation of so many words in `input`. */
@@ -292,18 +436,16 @@ export function learn(length: i32, ownRate: f32): void {
   readWords(length);
   for (let way = 0; way < 2; way++) {
     readWay(way, length);
-    memory.fill(knownSlopes + (<usize>(way * LINES) << 2), 0, (length + 1) * SIZE * 4);
+    memory.fill(place(knownSlopes, way * LINES * SIZE), 0, (length + 1) * SIZE * 4);
   }
   memory.fill(wordSlopes, 0, length * SIZE * 4);
-  for (let at = 1; at < length; at++) learnGap(at, length);
+  teachGaps(length);
   for (let way = 0; way < 2; way++) teachWay(way, length);
-  for (let i = 0; i < DENSE; i += 4) changeFour(WAYS + i, four(slopes, i));
-  memory.fill(slopes, 0, DENSE * 4);
   for (let word = 0; word < length; word++) {
     const count = entry(word, 1);
     for (let n = 0; n < count; n++) {
-      const place = TRAITS + entry(word, 3 + n) * SIZE;
-      for (let i = 0; i < SIZE; i += 4) changeFour(place + i, four(wordSlopes, word * SIZE + i));
+      const at = TRAITS + entry(word, 3 + n) * SIZE;
+      for (let i = 0; i < SIZE; i += 4) changeFour(at + i, four(wordSlopes, word * SIZE + i));
     }
   }
 }

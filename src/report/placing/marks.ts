@@ -4,7 +4,7 @@ import { memoizeByText } from '../../base/memoizeByText.ts';
 import { bytesIn } from './learned.ts';
 import learned from './learned-marks.json';
 import { gapPlaces, placeOfPause, seenWord } from './markTraits.ts';
-import { answersTo, type Network, numbersOf } from './recurrent.ts';
+import { answersTo, type Network, toldBy } from './recurrent.ts';
 
 const numbersIn = (text: string): Float64Array => Float64Array.from(text.split(' '), Number);
 const scaled = (bytes: string): Float32Array => Float32Array.from(bytesIn(bytes), (value) => value * learned.step);
@@ -27,9 +27,9 @@ export interface Marks {
 }
 
 /** Behind a breath a word stands in a line of its own. */
-const numbersFor = memoizeByText((line) => {
+const toldByWord = memoizeByText((line) => {
   const word = line.trimStart();
-  return numbersOf(network(), [...seenWord(word).places, placeOfPause(word !== line)]);
+  return toldBy(network(), [...seenWord(word).places, placeOfPause(word !== line)]);
 });
 
 /** The marks before each word of some lines, in each of which the words of one breath stand. */
@@ -37,7 +37,7 @@ const marksIn = memoizeByText((lines): readonly Marks[] => {
   const words = lines.split(/ |(?=\n)/);
   const seen = words.map((word) => seenWord(word.trimStart()));
   const [forComma, forStop] = gaps() as [Float32Array, Float32Array];
-  return answersTo(network(), words.map(numbersFor)).map(([none, ofComma, ofStop], at) => {
+  return answersTo(network(), words.map(toldByWord)).map(([none, ofComma, ofStop], at) => {
     let [comma, stop] = [ofComma! - none!, ofStop! - none!];
     for (const place of gapPlaces(seen, at)) {
       comma += forComma[place]!;

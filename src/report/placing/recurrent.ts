@@ -4,10 +4,10 @@
  */
 
 /** So many numbers stand for a word, and as many for what is known after it. */
-const SIZE = 32;
+const SIZE = 48;
 const BOTH = 2 * SIZE;
 /** What is known from both sides comes together in these. */
-const UNITS = 32;
+const UNITS = 48;
 
 export interface Network {
   /** What each trait of a word adds to its numbers. */
@@ -17,13 +17,6 @@ export interface Network {
   units: ArrayLike<number>;
   /** For each answer what each unit tells, and what always holds. */
   tells: readonly ArrayLike<number>[];
-}
-
-/** The numbers that stand for a word, by the places of its traits. */
-export function numbersOf({ traits }: Network, places: readonly number[]): Float64Array {
-  const numbers = new Float64Array(SIZE);
-  for (const place of places) for (let i = 0; i < SIZE; i++) numbers[i]! += traits[place * SIZE + i]!;
-  return numbers;
 }
 
 /** Adds what a line of numbers tells, each by its own line of weights. */
@@ -40,13 +33,23 @@ function add(sums: Float64Array, weights: ArrayLike<number>, from: number, numbe
 const begun = (weights: ArrayLike<number>, length: number): Float64Array =>
   Float64Array.from({ length }, (_, i) => weights[BOTH * length + i]!);
 
+/** What a word tells on the way from the beginning on, and on the way back, by the places of its traits. */
+export function toldBy({ traits, ways }: Network, places: readonly number[]): Float64Array[] {
+  const numbers = new Float64Array(SIZE);
+  for (const place of places) for (let i = 0; i < SIZE; i++) numbers[i]! += traits[place * SIZE + i]!;
+  return ways.map((weights) => {
+    const told = begun(weights, BOTH);
+    add(told, weights, 0, numbers);
+    return told;
+  });
+}
+
 /** What is known before each word, and behind the last one. */
 function* read(weights: ArrayLike<number>, words: Iterable<Float64Array>): Generator<Float64Array> {
   let known = new Float64Array(SIZE);
   yield known;
-  for (const word of words) {
-    const sums = begun(weights, BOTH);
-    add(sums, weights, 0, word);
+  for (const told of words) {
+    const sums = told.slice();
     add(sums, weights, SIZE, known);
     known = known.map((last, i) => last + (Math.tanh(sums[SIZE + i]!) - last) / (1 + Math.exp(-sums[i]!)));
     yield known;
@@ -54,13 +57,15 @@ function* read(weights: ArrayLike<number>, words: Iterable<Float64Array>): Gener
 }
 
 /** For each word how much speaks for each answer to what stands before it. */
-export function answersTo(network: Network, words: readonly Float64Array[]): number[][] {
-  const onward = [...read(network.ways[0]!, words)];
-  const back = [...read(network.ways[1]!, words.toReversed())].reverse();
+export function answersTo(network: Network, words: readonly Float64Array[][]): number[][] {
+  const [onward, back] = network.ways.map((weights, way) => {
+    const told = words.map((both) => both[way]!);
+    return [...read(weights, way ? told.reverse() : told)];
+  }) as [Float64Array[], Float64Array[]];
   return words.map((_, at) => {
     const units = begun(network.units, UNITS);
     add(units, network.units, 0, onward[at]!);
-    add(units, network.units, SIZE, back[at]!);
+    add(units, network.units, SIZE, back[words.length - at]!);
     return network.tells.map((tells) =>
       units.reduce((sum, unit, i) => sum + Math.max(0, unit) * tells[i]!, tells[UNITS]!),
     );
