@@ -20,11 +20,7 @@ import { sourcesDigest } from './learning/sources.mjs';
 import { writtenWords } from './learning/spellings.mjs';
 import { wordVectors } from './learning/vectors.mjs';
 
-function from(written) {
-  const read = dictations((breath) => written.get(breath));
-  written.clear();
-  return read;
-}
+const from = (written) => dictations((breath) => written.get(breath) ?? breath);
 
 /** What is learned by itself: what it writes, by the files, and how well it tells what was held back. */
 const ALONE = {
@@ -49,7 +45,8 @@ const ALONE = {
 /** What threads do. Each loads the program as it is written by then. */
 const WORK = {
   counted: () => ({ words: wordVectors(), usual: packedUsual() }),
-  writtenBreaths: (breaths) => breaths.map((breath) => [breath, asWritten(breath)]),
+  writtenBreaths: (breaths) =>
+    breaths.map((breath) => [breath, asWritten(breath)]).filter(([breath, written]) => written !== breath),
   part: ({ part, written }) => learnPart(part, examples(), from(written)),
   marks: async (written) => ({ 'placing/learned-marks': await marks(from(written)) }),
   context: async (written) => ({ 'placing/learned-context': await context(from(written)) }),
@@ -93,7 +90,7 @@ async function inTurn(name, data) {
   return learnt;
 }
 
-/** All breaths, and how reports write them, for the threads that need it. To find that out takes each of them half a minute. */
+/** Those breaths that reports write in another way, for the threads that need it. To find that out takes each of them half a minute. */
 async function writtenBreaths() {
   const found = new Set();
   dictations((breath) => {
