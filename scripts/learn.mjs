@@ -90,7 +90,7 @@ async function inTurn(name, data) {
   return learnt;
 }
 
-/** Those breaths that reports write in another way, for the threads that need it. To find that out takes each of them half a minute. */
+/** The breaths that reports write in another way, for the threads that need it. To find them takes half a minute of one core. */
 async function writtenBreaths() {
   const found = new Set();
   dictations((breath) => {
