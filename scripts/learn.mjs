@@ -12,7 +12,6 @@ import { contradictions, figures as figuresOfReady, learnRun } from './learning/
 import { changes, figuresOfChanges } from './learning/corrections.mjs';
 import { figuresOf, marksBy, READER, readBy } from './learning/heldBack.mjs';
 import { learnPart } from './learning/learned.mjs';
-import { marks } from './learning/marks.mjs';
 import { asWritten, dictations, examples } from './learning/material.mjs';
 import { figuresOf as figuresOfOrders, orders, packedUsual } from './learning/orders.mjs';
 import { STEP } from './learning/packed.mjs';
@@ -48,7 +47,11 @@ const WORK = {
   writtenBreaths: (breaths) =>
     breaths.map((breath) => [breath, asWritten(breath)]).filter(([breath, written]) => written !== breath),
   part: ({ part, written }) => learnPart(part, examples(), from(written)),
-  marks: async (written) => ({ 'placing/learned-marks': await marks(from(written)) }),
+  async marks(written) {
+    // Its compiler takes each thread seconds to load.
+    const { marks } = await import('./learning/marks.mjs');
+    return { 'placing/learned-marks': await marks(from(written)) };
+  },
   context: async (written) => ({ 'placing/learned-context': await context(from(written)) }),
   readyRun: learnRun,
   learn: (name) => ALONE[name].learn(),
