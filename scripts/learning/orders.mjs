@@ -195,13 +195,8 @@ export async function orders() {
     asked.map((one) => ({ ...one, places: knownAsked(one.places) })),
     TRAIT_PLACES,
   );
-  return {
-    of: await ordersDigest(),
-    step: STEP,
-    weights: written(weights),
-    answers: written(answers),
-    usual: packedUsual(),
-  };
+  const usual = packedUsual();
+  return { of: await ordersDigest(), step: STEP, weights: written(weights), answers: written(answers), usual };
 }
 
 /** Changes with all that decides what is learned. */

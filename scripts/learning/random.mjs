@@ -75,6 +75,7 @@ const MOST = 2 ** 21;
  * that another one changes nothing here.
  */
 export function learnEach(items, round, learn) {
+  if (items.length > MOST) throw new Error(`No room for ${items.length} items`);
   const order = Float64Array.from(items, ({ key }, i) => MOST * hashOf(`${key} ${round}`) + i).sort();
   for (const one of order) learn(items[one % MOST], random(Math.floor(one / MOST)));
 }
