@@ -3,7 +3,7 @@
 // said to the program. `npm run learn measure` only measures the first, after a change of the code; `npm run learn ready` learns only
 // the second, `npm run learn orders` only the third, `npm run learn corrections` only what a doctor means who changes something,
 // `npm run learn context` only what the remarks before one tell of it, and `npm run learn marks` only where commas and full stops stand.
-import { readFileSync, writeFileSync } from 'node:fs';
+import { readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { availableParallelism } from 'node:os';
 import { isMainThread, parentPort, Worker, workerData } from 'node:worker_threads';
 import { reportCode } from './learning/code.mjs';
@@ -11,19 +11,15 @@ import { context } from './learning/context.mjs';
 import { contradictions, figures as figuresOfReady, learnRun } from './learning/contradictions.mjs';
 import { changes, figuresOfChanges } from './learning/corrections.mjs';
 import { figuresOf, marksBy, READER, readBy } from './learning/heldBack.mjs';
-import { learned, learnPart } from './learning/learned.mjs';
-import { marks } from './learning/marks.mjs';
+import { learnPart } from './learning/learned.mjs';
 import { asWritten, dictations, examples } from './learning/material.mjs';
-import { figuresOf as figuresOfOrders, orders } from './learning/orders.mjs';
+import { figuresOf as figuresOfOrders, orders, packedUsual } from './learning/orders.mjs';
+import { STEP } from './learning/packed.mjs';
 import { sourcesDigest } from './learning/sources.mjs';
 import { writtenWords } from './learning/spellings.mjs';
 import { wordVectors } from './learning/vectors.mjs';
 
-function from(written) {
-  const read = dictations((breath) => written.get(breath));
-  written.clear();
-  return read;
-}
+const from = (written) => dictations((breath) => written.get(breath) ?? breath);
 
 /** What is learned by itself: what it writes, by the files, and how well it tells what was held back. */
 const ALONE = {
@@ -47,9 +43,15 @@ const ALONE = {
 
 /** What threads do. Each loads the program as it is written by then. */
 const WORK = {
-  writtenBreaths: (breaths) => breaths.map((breath) => [breath, asWritten(breath)]),
+  counted: () => ({ words: wordVectors(), usual: packedUsual() }),
+  writtenBreaths: (breaths) =>
+    breaths.map((breath) => [breath, asWritten(breath)]).filter(([breath, written]) => written !== breath),
   part: ({ part, written }) => learnPart(part, examples(), from(written)),
-  marks: async (written) => ({ 'placing/learned-marks': await marks(from(written)) }),
+  async marks(written) {
+    // Its compiler takes each thread seconds to load.
+    const { marks } = await import('./learning/marks.mjs');
+    return { 'placing/learned-marks': await marks(from(written)) };
+  },
   context: async (written) => ({ 'placing/learned-context': await context(from(written)) }),
   readyRun: learnRun,
   learn: (name) => ALONE[name].learn(),
@@ -58,9 +60,11 @@ const WORK = {
   measure: (name) => ALONE[name].measure(),
 };
 
+/** Most of what is made while learning stays, and would be moved again and again where new things have little room. */
+const resourceLimits = { maxYoungGenerationSizeMb: 192 };
 const inThread = (name, data) =>
   new Promise((resolve, reject) => {
-    const worker = new Worker(new URL(import.meta.url), { workerData: { name, data } })
+    const worker = new Worker(new URL(import.meta.url), { workerData: { name, data }, resourceLimits })
       .once('error', reject)
       .once('message', async (result) => {
         await worker.terminate();
@@ -76,7 +80,7 @@ async function inThreads(name, shareOf) {
 }
 
 /** More at once would need too much memory. */
-const LEARNERS = 6;
+const LEARNERS = 8;
 const waiting = [];
 let running = 0;
 /** In a thread as soon as there is room. What was asked for first begins first. */
@@ -89,7 +93,7 @@ async function inTurn(name, data) {
   return learnt;
 }
 
-/** All breaths, and how reports write them, for the threads that need it. To find that out takes each of them half a minute. */
+/** The breaths that reports write in another way, for the threads that need it. To find them takes half a minute of one core. */
 async function writtenBreaths() {
   const found = new Set();
   dictations((breath) => {
@@ -100,35 +104,41 @@ async function writtenBreaths() {
   return new Map(await inThreads('writtenBreaths', (share) => breaths.filter((_, i) => i % THREADS === share)));
 }
 
+/** At once, so that no thread reads half a file. */
 const write = (files, space = 2) => {
-  for (const [path, known] of Object.entries(files))
-    writeFileSync(`src/report/${path}.json`, `${JSON.stringify(known, null, space)}\n`);
+  for (const [path, known] of Object.entries(files)) {
+    const file = `src/report/${path}.json`;
+    writeFileSync(`${file}.new`, `${JSON.stringify(known, null, space)}\n`);
+    renameSync(`${file}.new`, file);
+  }
 };
-
-/** Orders, and then corrections, which need of all that remarks teach only their words. No other thread reads these files. */
-async function correctionsBehind(words) {
-  write(await inThread('learn', 'orders'));
-  const known = JSON.parse(readFileSync('src/report/placing/learned.json', 'utf8'));
-  write({ 'placing/learned': { ...known, ...(await words) } }, 1);
-  return inThread('learn', 'corrections');
-}
+const addTo = (path, parts, space) =>
+  write({ [path]: { ...JSON.parse(readFileSync(`src/report/${path}.json`, 'utf8')), ...parts } }, space);
 
 async function learnAll() {
   // The threads read with these.
-  write({ 'language/written-words': writtenWords(), 'placing/learned-words': wordVectors() });
+  write({ 'language/written-words': writtenWords() });
+  const counted = inThread('counted').then(({ words, usual }) => {
+    write({ 'placing/learned-words': words });
+    addTo('editor/learned-orders', { usual });
+  });
   const written = await writtenBreaths();
-  const words = inThread('part', { part: 'words', written });
-  const [marks, remarks, context, changes] = await Promise.all([
-    inTurn('marks', written),
-    learned((part) => (part === 'words' ? words : inTurn('part', { part, written }))),
-    inTurn('context', written),
-    correctionsBehind(words),
-  ]);
-  write({ ...marks, ...context, ...changes });
-  write({ 'placing/learned': { of: await sourcesDigest(), ...remarks } }, 1);
-  // It reads the findings as the program does by now.
-  const [ready] = await Promise.all([inThread('learn', 'ready'), measure()]);
-  write(ready);
+  const always = { of: await sourcesDigest(), step: STEP };
+  const marks = inTurn('marks', written);
+  const learn = async (part) => {
+    const learnt = await inTurn('part', { part, written });
+    addTo('placing/learned', { ...always, ...learnt }, 1);
+    return learnt;
+  };
+  const words = learn('words');
+  const [sections, cuts, normal, advice] = ['sections', 'cuts', 'normal', 'advice'].map(learn);
+  /** They read with what is known by then. */
+  const changes = Promise.all([words, counted]).then(() => inTurn('learn', 'corrections'));
+  const ready = Promise.all([words, sections, normal]).then(() => inThread('learn', 'ready'));
+  const others = [marks, inTurn('context', written), inTurn('learn', 'orders'), changes, ready];
+  write(Object.assign({}, ...(await Promise.all(others))));
+  const remarks = await Promise.all([sections, cuts, normal, advice, words]);
+  write({ 'placing/learned': Object.assign(always, ...remarks) }, 1);
 }
 
 async function measure() {
@@ -153,6 +163,6 @@ else {
   if (!only) await learnAll();
   if (['marks', 'context'].includes(only)) write(await inThread(only, await writtenBreaths()));
   if (only in ALONE) write(await inThread('learn', only));
-  if (only === 'measure') await measure();
-  await Promise.all(Object.keys(ALONE).flatMap((name) => (!only || only === name ? measureAlone(name) : [])));
+  const measured = Object.keys(ALONE).filter((name) => !only || only === name);
+  await Promise.all([...(!only || only === 'measure' ? [measure()] : []), ...measured.map(measureAlone)]);
 }

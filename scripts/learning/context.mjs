@@ -4,6 +4,7 @@ import { reportCode } from './code.mjs';
 import { learnAnswer } from './logistic.mjs';
 import { ADVICE, CONCLUSION, PLACES, tokensOf } from './material.mjs';
 import { bytes } from './packed.mjs';
+import { eachOnce } from './random.mjs';
 import { sourcesDigest } from './sources.mjs';
 
 const CODE = "export * from './placing/contextTraits.ts'";
@@ -71,7 +72,7 @@ const sided = ({ remarks }) =>
 
 /** What `src/report/placing/learned-context.json` holds. */
 export async function context(dictations) {
-  const learn = (cases, places = PLACES / 4) => bytes(learnAnswer(dictations.flatMap(cases), places));
+  const learn = (cases, places = PLACES / 4) => bytes(learnAnswer(eachOnce([...dictations], cases).flat(), places));
   return {
     of: await contextDigest(),
     refers: learn(referring),

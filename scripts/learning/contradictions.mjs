@@ -3,7 +3,7 @@ import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { bundled, REPORT, reportCode } from './code.mjs';
-import { adaGrad, averaged, hashOf, random } from './random.mjs';
+import { adaGrad, averaged, hashOf, learnEach } from './random.mjs';
 import { reports } from './sources.mjs';
 
 const HERE = fileURLToPath(new URL('contradictions/', import.meta.url));
@@ -171,37 +171,31 @@ function weightsOf(run, { stepsTo, traitsOf, mostTold }, pairs) {
   }));
   const model = { weights: new Float32Array(PLACES) };
   const adjust = adaGrad(model);
-  return averaged(model, { rounds: ROUNDS, last: AVERAGED }, (round) => {
-    const keyed = items.map((item) => ({ item, key: hashOf(`${item.key} ${run} ${round}`) }));
-    for (const { item, key } of keyed.sort((a, b) => a.key - b.key)) {
-      const draw = random(key);
-      const { ready } = item.traits;
-      const words = item.traits.words.map((places) => places.filter(() => draw() >= DROPOUT));
-      const isWhole = item.isUntrue && round < WHOLE_ROUNDS;
+  const learnRound = (round) =>
+    learnEach(items, `${run} ${round}`, ({ isUntrue, traits }, draw) => {
+      const { ready } = traits;
+      const words = traits.words.map((places) => places.filter(() => draw() >= DROPOUT));
+      const isWhole = isUntrue && round < WHOLE_ROUNDS;
       const told = mostTold({ ready, words: isWhole ? [words.flat()] : words }, model.weights);
-      const step = Number(item.isUntrue) - 1 / (1 + Math.exp(-told.score));
-      if (Math.abs(step) < 1e-3) continue;
-      const shown = isWhole || (item.isUntrue && told.to === 0) ? words : words.slice(told.from, told.to);
+      const step = Number(isUntrue) - 1 / (1 + Math.exp(-told.score));
+      if (Math.abs(step) < 1e-3) return;
+      const shown = isWhole || (isUntrue && told.to === 0) ? words : words.slice(told.from, told.to);
       for (const place of [...ready, ...shown.flat()]) adjust.weights(place & (PLACES - 1), step);
-    }
-  }).weights;
+    });
+  return averaged(model, { rounds: ROUNDS, last: AVERAGED }, learnRound).weights;
 }
 
 /** What one run learns. None needs another, so that each may have a thread of its own. */
-export async function learnRun(run) {
-  const pairs = findings()
-    .flatMap((one) => (one.isHeldBack ? [] : one.pairs))
-    .concat([...pairsInReports()]);
-  const program = await reportCode(PROGRAM);
-  return weightsOf(run, program, asRead(program, pairs));
-}
+export const learnRun = async ({ run, pairs }) => weightsOf(run, await reportCode(TRAITS), pairs);
 
 const STEP = 1 / 32;
 const MOST = 127;
 
 /** What `src/report/templates/contradictions.json` holds. `learn` gives what `learnRun` learns. */
 export async function contradictions(learn) {
-  const runs = await Promise.all(Array.from({ length: RUNS }, (_, run) => learn(run)));
+  const said = findings().flatMap((one) => (one.isHeldBack ? [] : one.pairs));
+  const pairs = asRead(await reportCode(PROGRAM), [...said, ...pairsInReports()]);
+  const runs = await Promise.all(Array.from({ length: RUNS }, (_, run) => learn({ run, pairs })));
   const steps = Int8Array.from(runs[0], (_, place) => {
     const weight = Math.fround(runs.reduce((sum, weights) => sum + weights[place], 0) / RUNS);
     return Math.max(-MOST, Math.min(MOST, Math.round(weight / STEP)));

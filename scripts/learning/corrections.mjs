@@ -233,6 +233,7 @@ export async function figuresOfChanges(edited) {
 /** What learning finds is none of the code, and only these parts of it tell what a breath may mean. */
 const LEARNED = {
   'placing/learned': ['nouns', 'findings', 'structures', 'absent'],
+  'placing/learned-context': [],
   'placing/learned-marks': [],
   'placing/learned-words': ['size', 'words', 'vectors'],
   'editor/learned-orders': ['usual'],

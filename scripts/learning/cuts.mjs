@@ -1,8 +1,11 @@
 // Learns where remarks begin and end: a semi-Markov conditional random field, whose segments are remarks. It weighs what the words
 // around a gap tell, and what a whole remark looks like.
 import { gapFeatures, LONGEST, PLACES, placeOf, shapedWord, shapeOf } from './material.mjs';
-import { adaGrad, averaged, eachOnce, hashOf, random, sumOfLogs } from './random.mjs';
+import { adaGrad, averaged, eachOnce, hashOf, learnEach, sumOfLogs } from './random.mjs';
 
+const ROUNDS = 3;
+/** What it knows after the last rounds is averaged. */
+const AVERAGED = 2;
 const DROPOUT = { gaps: 0.1, shapes: 0.2 };
 /** Smaller steps change nothing. */
 const LEAST = 2e-3;
@@ -70,11 +73,8 @@ function itemOf({ words, ends }) {
   };
 }
 
-/**
- * `said`: the words of dictations, and whether a remark ends before each: 1, 0, or 2 for perhaps. What is known after the first
- * quarter of the rounds is averaged.
- */
-export function learnCuts(said, rounds = 4) {
+/** `said`: the words of dictations, and whether a remark ends before each: 1, 0, or 2 for perhaps. */
+export function learnCuts(said) {
   const items = eachOnce(said, itemOf);
   const model = { gaps: new Float32Array(PLACES), shapes: new Float32Array(PLACES) };
   const adjust = adaGrad(model);
@@ -144,10 +144,7 @@ export function learnCuts(said, rounds = 4) {
     }
   }
 
-  const known = averaged(model, { rounds, last: 0.75 * rounds }, (round) => {
-    const order = items.map((item) => ({ item, key: hashOf(`${item.key} ${round}`) })).sort((a, b) => a.key - b.key);
-    for (const { item, key } of order) learn(item, random(key));
-  });
+  const known = averaged(model, { rounds: ROUNDS, last: AVERAGED }, (round) => learnEach(items, round, learn));
   // All of it will be seen.
   for (const [part, hidden] of Object.entries(DROPOUT)) known[part] = known[part].map((value) => value * (1 - hidden));
   return known;

@@ -11,7 +11,7 @@ import {
   tokensOf,
 } from './material.mjs';
 import { findingsAmong, nounsOf, rolesIn } from './nouns.mjs';
-import { packed } from './packed.mjs';
+import { bytes, packedSections } from './packed.mjs';
 import { eachOnce, hashOf } from './random.mjs';
 import { learnSections } from './sections.mjs';
 
@@ -146,26 +146,22 @@ function wordLists(examples, dictations) {
   };
 }
 
-/** None needs another, so that each may have a thread of its own. The longest stand first. */
+/** What `src/report/placing/learned.json` holds, by parts. None needs another, so that each may have a thread of its own. */
 const PARTS = {
-  cuts: (examples, dictations) => learnCuts(itemsSaid(examples, dictations)),
   sections(examples, dictations) {
     const singles = examples.map(({ title, text }) => ({ words: wordsOf(text), titles: [title] }));
-    return learnSections([...singles, ...itemsSaid(examples, dictations).flatMap(({ parts }) => parts)], templates);
+    const parts = itemsSaid(examples, dictations).flatMap((one) => one.parts);
+    return packedSections(learnSections([...singles, ...parts], templates));
   },
-  normal: (examples, dictations) => learnAnswer(judgedAmong(allRemarks(examples, dictations)).map(quality)),
-  advice: (_, dictations) => learnAnswer(dictations.flatMap(concluded)),
+  cuts(examples, dictations) {
+    const { gaps, shapes } = learnCuts(itemsSaid(examples, dictations));
+    return { gaps: bytes(gaps), shapes: bytes(shapes) };
+  },
+  normal: (examples, dictations) => ({
+    normal: bytes(learnAnswer(judgedAmong(allRemarks(examples, dictations)).map(quality))),
+  }),
+  advice: (_, dictations) => ({ advice: bytes(learnAnswer(dictations.flatMap(concluded))) }),
   words: wordLists,
 };
 
 export const learnPart = (part, examples, dictations) => PARTS[part](examples, dictations);
-
-/** What `src/report/placing/learned.json` holds. `learn` gives what `learnPart` learns. */
-export async function learned(learn) {
-  const learnt = await Promise.all(Object.keys(PARTS).map(async (part) => [part, await learn(part)]));
-  const { cuts, sections, words, ...answers } = Object.fromEntries(learnt);
-  return {
-    ...packed(sections, cuts, answers),
-    ...words,
-  };
-}

@@ -85,6 +85,7 @@ const usualWords = lazily(() => {
   return usual;
 });
 const usual = (words) => usualIn(usualWords(), words);
+export const packedUsual = () => Buffer.from(usualWords().buffer).toString('base64');
 
 const placesOf = (question, traits) => [...new Set(traits.map((trait) => placeOfTrait(question + trait)))];
 
@@ -194,7 +195,7 @@ export async function orders() {
     asked.map((one) => ({ ...one, places: knownAsked(one.places) })),
     TRAIT_PLACES,
   );
-  const usual = Buffer.from(usualWords().buffer).toString('base64');
+  const usual = packedUsual();
   return { of: await ordersDigest(), step: STEP, weights: written(weights), answers: written(answers), usual };
 }
 

@@ -1,5 +1,5 @@
 // How what was learned is written down: each weight as one letter, in steps that are fine enough.
-const STEP = 1 / 6;
+export const STEP = 1 / 6;
 const ZERO = 'O'.charCodeAt(0);
 const MOST = 44;
 /** The letter of the first title. */
@@ -10,8 +10,8 @@ const letterOf = (steps) => String.fromCharCode(ZERO + steps);
 
 export const bytes = (weights) => Buffer.from(Int8Array.from(weights, stepsOf).buffer).toString('base64');
 
-/** «again» stands behind the titles. */
-export function packed({ titles, model, traits }, cuts, answers) {
+/** What is learned of sections. «again» stands behind the titles. */
+export function packedSections({ titles, model, traits }) {
   const ofWords = [...traits].flatMap(([trait, i]) => {
     const weights = [...titles.map((_, title) => model.words[i * titles.length + title]), model.again[i]];
     const told = weights.flatMap((weight, title) =>
@@ -20,13 +20,9 @@ export function packed({ titles, model, traits }, cuts, answers) {
     return told.length ? [`${trait}\t${told.join('')}`] : [];
   });
   return {
-    step: STEP,
     titles,
     begins: [...model.begins].map((value) => Number(value.toFixed(3))),
     words: ofWords.sort().join('\n'),
     holds: bytes(model.holds),
-    gaps: bytes(cuts.gaps),
-    shapes: bytes(cuts.shapes),
-    ...Object.fromEntries(Object.entries(answers).map(([name, weights]) => [name, bytes(weights)])),
   };
 }

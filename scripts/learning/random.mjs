@@ -67,6 +67,19 @@ export function adaGrad(model) {
   );
 }
 
+/** Their order has room for so many items, and a hash. */
+const MOST = 2 ** 21;
+
+/**
+ * Learns from all items once, in an order that chance sets. What chance does to an item depends on its key and the round alone, so
+ * that another one changes nothing here.
+ */
+export function learnEach(items, round, learn) {
+  if (items.length > MOST) throw new Error(`No room for ${items.length} items`);
+  const order = Float64Array.from(items, ({ key }, i) => MOST * hashOf(`${key} ${round}`) + i).sort();
+  for (const one of order) learn(items[one % MOST], random(Math.floor(one / MOST)));
+}
+
 /** The weights of a model after its last rounds, on average: averaged stochastic gradient descent. */
 export function averaged(model, { rounds, last }, learnRound) {
   const sums = Object.fromEntries(Object.entries(model).map(([part, { length }]) => [part, new Float32Array(length)]));

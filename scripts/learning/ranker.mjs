@@ -31,8 +31,9 @@ export function learnRanker(items) {
     const own = options.map(({ traits, isRight }) => {
       const from = places.length;
       for (const trait of traits) {
-        if (!known.has(trait)) known.set(trait, known.size);
-        places.push(known.get(trait));
+        const place = known.get(trait) ?? known.size;
+        if (place === known.size) known.set(trait, place);
+        places.push(place);
       }
       return { isRight, from, to: places.length };
     });

@@ -1,5 +1,5 @@
 // Learns which words of a breath are said to the program: a linear-chain conditional random field.
-import { adaGrad, averaged, hashOf, random, shownOf, sumOfLogs } from './random.mjs';
+import { adaGrad, averaged, hashOf, learnEach, shownOf, sumOfLogs } from './random.mjs';
 
 const ROUNDS = 6;
 const AVERAGED = 3;
@@ -67,9 +67,6 @@ export function learnRows(rows, { parts, places, placeFor }) {
       }
   }
 
-  const { weights } = averaged(model, { rounds: ROUNDS, last: AVERAGED }, (round) => {
-    const order = items.map((item) => ({ item, key: hashOf(`${item.key} ${round}`) })).sort((a, b) => a.key - b.key);
-    for (const { item, key } of order) learn(item, random(key));
-  });
+  const { weights } = averaged(model, { rounds: ROUNDS, last: AVERAGED }, (round) => learnEach(items, round, learn));
   return weights.map((weight) => weight * (1 - DROPOUT));
 }

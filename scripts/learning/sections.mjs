@@ -1,7 +1,7 @@
 // Learns in which section a remark belongs, by multinomial logistic regression: what its words tell of each title, and what tells that it
 // goes on about the section of the one before.
 import { ADVICE, groupsOf, holdFeatures, PLACES, pairOf, placeOf } from './material.mjs';
-import { adaGrad, averaged, eachOnce, hashOf, random } from './random.mjs';
+import { adaGrad, averaged, eachOnce, hashOf, learnEach } from './random.mjs';
 
 const ROUNDS = 6;
 /** What it knows after the last rounds is averaged. */
@@ -125,11 +125,7 @@ export function learnSections(remarks, templates) {
     });
   }
 
-  const known = averaged(model, { rounds: ROUNDS, last: AVERAGED }, (round) => {
-    // What chance does to a remark depends on that remark alone, so that another one changes nothing here.
-    const order = items.map((item) => ({ item, key: hashOf(`${item.key} ${round}`) })).sort((a, b) => a.key - b.key);
-    for (const { item, key } of order) learn(item, random(key));
-  });
+  const known = averaged(model, { rounds: ROUNDS, last: AVERAGED }, (round) => learnEach(items, round, learn));
   // All of it will be seen.
   for (const part of ['words', 'again', 'holds']) known[part] = known[part].map((value) => value * (1 - DROPOUT));
   return { titles, model: known, traits: traitId.numbers, places };

@@ -41,7 +41,8 @@ export function inFormOf(now: Word, was: Word, before: string, behind: string): 
   if (side && other) return not + was.bare.replace(other, side);
   if (now.kind === 'ordinal' && was.kind === 'number') return String(ordinalIn(now.bare));
   if (!/^[а-я]{3}/.test(now.bare) || !/^[а-я]{3}/.test(was.bare)) return now.text;
-  const alike = ALIKE.filter((row) => endingsOf(was.bare).some((ending) => row.includes(ending))).flat();
+  const endings = endingsOf(was.bare);
+  const alike = ALIKE.filter((row) => endings.some((ending) => row.includes(ending))).flat();
   const stems = endingsOf(now.bare).map((ending) => now.bare.slice(0, now.bare.length - ending.length));
   const forms = new Set(stems.flatMap((stem) => alike.map((ending) => stem + ending)));
   const isSameEnd = (word: string) => word.slice(-2) === was.bare.slice(-2);

@@ -17,6 +17,8 @@ const SURELY = -4;
 
 /** For parts of sentences, which may lack what they speak of. */
 export const resemblesFinding = (text: string): boolean => scoreOf(text) < SURELY;
+/** For a clause that holds no other. «Нет, справа 3 см» denies nothing. */
+export const resemblesNormal = (text: string): boolean => !takesBack(text) && scoreOf(text) > CERTAIN;
 
 /** «Тендинопатия сухожилия разрыва нет» may have a comma, and says two things. */
 const PERHAPS = -1;
@@ -28,8 +30,7 @@ export const saysNormal = memoizeByText((text): boolean =>
   sentencesOf(text).every((sentence) => {
     const said = sentence.replace(/[.!?;\s]+$/, '');
     const clauses = trimmedPieces(withCommas(said, PERHAPS), CLAUSE_END);
-    // «Нет, справа 3 см» denies nothing.
-    return !takesBack(said) && scoreOf(said) > CERTAIN && !clauses.some(resemblesFinding);
+    return resemblesNormal(said) && !clauses.some(resemblesFinding);
   }),
 );
 

@@ -7,7 +7,7 @@ import { distinct } from '../language/forms.ts';
 import { oneLevel } from '../language/levels.ts';
 import { segmentLevel } from '../language/segments.ts';
 import { isFinding } from './learned.ts';
-import { saysNormal } from './normal.ts';
+import { resemblesNormal, saysNormal } from './normal.ts';
 import { UNTOLD } from './reportSubjects.ts';
 import { isPredicate } from './wordForms.ts';
 
@@ -45,7 +45,7 @@ export function spineOf(sections: readonly SectionHeading[], discs: number) {
       return segments.indexOf(segment);
     if (!segments[to] && !(to === discs && named.length === 1)) return to;
     // «L3-L4 и L4-L5 без грыж» and «остальные диски чистые» are told of the discs.
-    const isOfSeveral = named.length ? named.length > 1 && saysNormal(text) : SEVERAL.test(text);
+    const isOfSeveral = named.length ? named.length > 1 && resemblesNormal(text) : SEVERAL.test(text);
     const at = isOfSeveral ? -1 : segments.indexOf(named[0] ?? (segment || '-'));
     return at >= 0 ? at : discs >= 0 ? discs : UNTOLD;
   }

@@ -1,7 +1,7 @@
 // no-i18n-file: words of Russian reports
 /** What a sentence tells of findings, and which sections these concern. */
 import { memoizeByText } from '../../base/memoizeByText.ts';
-import { saysNormal } from '../placing/normal.ts';
+import { resemblesNormal, saysNormal } from '../placing/normal.ts';
 import type { ReportReader } from '../placing/reportReader.ts';
 
 const CLAUSE_END = /(?<=,)(?!\d)/;
@@ -9,12 +9,13 @@ const CLAUSE_END = /(?<=,)(?!\d)/;
 export const clausesOf = (text: string): string[] => text.split(CLAUSE_END);
 
 /** «Канал 15 мм» is normal, and by its words so would be «канал 7 мм». */
-export const tellsNothing = (text: string): boolean => saysNormal(text) && !/\d [см]м/.test(text);
+const SIZE = /\d [см]м/;
+export const tellsNothing = (text: string): boolean => saysNormal(text) && !SIZE.test(text);
 
 /** «Печень увеличена, селезёнка обычная» tells of the liver. */
 export const foundIn = memoizeByText((text) => {
   const clauses = clausesOf(text);
-  return clauses.filter((clause) => clauses.length === 1 || !tellsNothing(clause)).join('');
+  return clauses.filter((clause) => clauses.length === 1 || !resemblesNormal(clause) || SIZE.test(clause)).join('');
 });
 
 /** For each section how probable it is that some clause speaks of it. What the report has no section for may belong to any. */
