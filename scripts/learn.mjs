@@ -12,6 +12,7 @@ import { contradictions, figures as figuresOfReady, learnRun } from './learning/
 import { changes, figuresOfChanges } from './learning/corrections.mjs';
 import { figuresOf, marksBy, READER, readBy } from './learning/heldBack.mjs';
 import { learnPart } from './learning/learned.mjs';
+import { learnNetwork, marks, NETWORKS } from './learning/marks.mjs';
 import { asWritten, dictations, examples } from './learning/material.mjs';
 import { figuresOf as figuresOfOrders, orders, packedUsual } from './learning/orders.mjs';
 import { STEP } from './learning/packed.mjs';
@@ -47,11 +48,7 @@ const WORK = {
   writtenBreaths: (breaths) =>
     breaths.map((breath) => [breath, asWritten(breath)]).filter(([breath, written]) => written !== breath),
   part: ({ part, written }) => learnPart(part, examples(), from(written)),
-  async marks(written) {
-    // Its compiler takes each thread seconds to load.
-    const { marks } = await import('./learning/marks.mjs');
-    return { 'placing/learned-marks': await marks(from(written)) };
-  },
+  marksNetwork: ({ seed, written }) => learnNetwork(from(written), seed),
   context: async (written) => ({ 'placing/learned-context': await context(from(written)) }),
   readyRun: learnRun,
   learn: (name) => ALONE[name].learn(),
@@ -115,6 +112,11 @@ const write = (files, space = 2) => {
 const addTo = (path, parts, space) =>
   write({ [path]: { ...JSON.parse(readFileSync(`src/report/${path}.json`, 'utf8')), ...parts } }, space);
 
+async function learnMarks(written) {
+  const networks = NETWORKS.map((seed) => inTurn('marksNetwork', { seed, written }));
+  return { 'placing/learned-marks': await marks(await Promise.all(networks)) };
+}
+
 async function learnAll() {
   // The threads read with these.
   write({ 'language/written-words': writtenWords() });
@@ -124,7 +126,7 @@ async function learnAll() {
   });
   const written = await writtenBreaths();
   const always = { of: await sourcesDigest(), step: STEP };
-  const marks = inTurn('marks', written);
+  const ofMarks = learnMarks(written);
   const learn = async (part) => {
     const learnt = await inTurn('part', { part, written });
     addTo('placing/learned', { ...always, ...learnt }, 1);
@@ -135,7 +137,7 @@ async function learnAll() {
   /** They read with what is known by then. */
   const changes = Promise.all([words, counted]).then(() => inTurn('learn', 'corrections'));
   const ready = Promise.all([words, sections, normal]).then(() => inThread('learn', 'ready'));
-  const others = [marks, inTurn('context', written), inTurn('learn', 'orders'), changes, ready];
+  const others = [ofMarks, inTurn('context', written), inTurn('learn', 'orders'), changes, ready];
   write(Object.assign({}, ...(await Promise.all(others))));
   const remarks = await Promise.all([sections, cuts, normal, advice, words]);
   write({ 'placing/learned': Object.assign(always, ...remarks) }, 1);
@@ -161,7 +163,8 @@ if (!isMainThread) parentPort.postMessage(await WORK[workerData.name](workerData
 else {
   const only = process.argv[2];
   if (!only) await learnAll();
-  if (['marks', 'context'].includes(only)) write(await inThread(only, await writtenBreaths()));
+  if (only === 'marks') write(await learnMarks(await writtenBreaths()));
+  if (only === 'context') write(await inThread(only, await writtenBreaths()));
   if (only in ALONE) write(await inThread('learn', only));
   const measured = Object.keys(ALONE).filter((name) => !only || only === name);
   await Promise.all([...(!only || only === 'measure' ? [measure()] : []), ...measured.map(measureAlone)]);

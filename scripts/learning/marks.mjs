@@ -2,7 +2,6 @@
 // around a gap tell of it, too. By stochastic gradient descent, through all that was read. `marksNetwork.as` has the arithmetic.
 import { readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
-import { main as compile } from 'assemblyscript/asc';
 import { reportCode } from './code.mjs';
 import { COMMA, marked, markedFiles, NONE, STOP } from './marked.mjs';
 import { tokensOf } from './material.mjs';
@@ -21,6 +20,8 @@ const HIDE = { words: 0.1, traits: 0.25, gaps: 0.4 };
 
 const NETWORK = fileURLToPath(new URL('./marksNetwork.as', import.meta.url));
 async function network() {
+  // Those who only put networks together need no compiler, which takes seconds to load.
+  const { main: compile } = await import('assemblyscript/asc');
   let binary;
   const { error, stderr } = await compile(
     ['network.ts', '--outFile', 'network.wasm', '-O3', '--enable', 'simd', '--noAssert', '--runtime', 'stub'],
@@ -111,8 +112,11 @@ function saidAgain(item, draw) {
   return { words: order.map((at) => words[at]), marks, pauses };
 }
 
-/** What `src/report/placing/learned-marks.json` holds. */
-export async function marks(dictations) {
+/** Several networks are asked, which began otherwise: where one errs, the others often don't. */
+export const NETWORKS = [3, 4];
+
+/** One of them, from the chance that begins at `seed`. */
+export async function learnNetwork(dictations, seed) {
   const { memory, learn, weights, squares, input, ...sizes } = await network();
   const { WEIGHTS, ENTRY, MOST_TRAITS, LONGEST, SIZE, UNITS, MARKS, TRAIT_PLACES, GAP_PLACES } = sizes;
   const view = (Numbers, at, length) => new Numbers(memory.buffer, at, length);
@@ -122,7 +126,7 @@ export async function marks(dictations) {
   const reports = [...new Set(dictations.splice(0))].filter(({ isReport }) => isReport).map(itemOf);
   const items = [...reports, ...marked().map(itemOfMarked)].filter(({ words }) => words.length <= LONGEST);
 
-  const draw = random(3);
+  const draw = random(seed);
   const ofGaps = TRAIT_PLACES * SIZE;
   const dense = ofGaps + MARKS * GAP_PLACES;
   for (let i = 0; i < ofGaps; i++) model[i] = 0.1 * (2 * draw() - 1);
@@ -165,15 +169,29 @@ export async function marks(dictations) {
   const way = (2 * SIZE + 1) * 2 * SIZE;
   const units = (2 * SIZE + 1) * UNITS;
   return {
-    of: await marksDigest(),
-    step: STEP,
-    traits: fineBytes(traits),
-    gaps: [1, 2].map((mark) => fineBytes(gapsOf(mark).map((weight, i) => weight - none[i]))),
-    ways: [0, 1].map((n) => rounded(part(dense + n * way, way))),
-    units: rounded(part(dense + 2 * way, units)),
-    tells: [0, 1, 2].map((mark) => rounded(part(dense + 2 * way + units + mark * (UNITS + 1), UNITS + 1))),
+    gaps: [1, 2].map((mark) => gapsOf(mark).map((weight, i) => weight - none[i])),
+    reads: {
+      traits: fineBytes(traits),
+      ways: [0, 1].map((n) => rounded(part(dense + n * way, way))),
+      units: rounded(part(dense + 2 * way, units)),
+      tells: [0, 1, 2].map((mark) => rounded(part(dense + 2 * way + units + mark * (UNITS + 1), UNITS + 1))),
+    },
   };
 }
+
+/** What `src/report/placing/learned-marks.json` holds. */
+export const marks = async (networks) => ({
+  of: await marksDigest(),
+  step: STEP,
+  gaps: [0, 1].map((mark) =>
+    fineBytes(
+      networks[0].gaps[mark].map(
+        (_, i) => networks.reduce((sum, { gaps }) => sum + gaps[mark][i], 0) / networks.length,
+      ),
+    ),
+  ),
+  networks: networks.map(({ reads }) => reads),
+});
 
 const STEP = 1 / 48;
 const fineBytes = (weights) =>

@@ -8,13 +8,16 @@ import { answersTo, type Network, toldBy } from './recurrent.ts';
 
 const numbersIn = (text: string): Float64Array => Float64Array.from(text.split(' '), Number);
 const scaled = (bytes: string): Float32Array => Float32Array.from(bytesIn(bytes), (value) => value * learned.step);
-const network = lazily(
-  (): Network => ({
-    traits: scaled(learned.traits),
-    ways: learned.ways.map(numbersIn),
-    units: numbersIn(learned.units),
-    tells: learned.tells.map(numbersIn),
-  }),
+/** Where one errs, the other often doesn't. */
+const networks = lazily(() =>
+  learned.networks.map(
+    ({ traits, ways, units, tells }): Network => ({
+      traits: scaled(traits),
+      ways: ways.map(numbersIn),
+      units: numbersIn(units),
+      tells: tells.map(numbersIn),
+    }),
+  ),
 );
 /** What the words around a gap tell of a comma and a full stop, against nothing. */
 const gaps = lazily(() => learned.gaps.map(scaled));
@@ -26,10 +29,11 @@ export interface Marks {
   stop: number;
 }
 
-/** Behind a breath a word stands in a line of its own. */
+/** What each network makes of a word. Behind a breath it stands in a line of its own. */
 const toldByWord = memoizeByText((line) => {
   const word = line.trimStart();
-  return toldBy(network(), [...seenWord(word).places, placeOfPause(word !== line)]);
+  const places = [...seenWord(word).places, placeOfPause(word !== line)];
+  return networks().map((network) => toldBy(network, places));
 });
 
 /** The marks before each word of some lines, in each of which the words of one breath stand. */
@@ -37,8 +41,16 @@ const marksIn = memoizeByText((lines): readonly Marks[] => {
   const words = lines.split(/ |(?=\n)/);
   const seen = words.map((word) => seenWord(word.trimStart()));
   const [forComma, forStop] = gaps() as [Float32Array, Float32Array];
-  return answersTo(network(), words.map(toldByWord)).map(([none, ofComma, ofStop], at) => {
-    let [comma, stop] = [ofComma! - none!, ofStop! - none!];
+  const told = words.map(toldByWord);
+  const answers = networks().map((network, n) =>
+    answersTo(
+      network,
+      told.map((by) => by[n]!),
+    ),
+  );
+  return words.map((_, at) => {
+    const mean = (mark: number) => answers.reduce((sum, of) => sum + of[at]![mark]!, 0) / answers.length;
+    let [comma, stop] = [mean(1) - mean(0), mean(2) - mean(0)];
     for (const place of gapPlaces(seen, at)) {
       comma += forComma[place]!;
       stop += forStop[place]!;
