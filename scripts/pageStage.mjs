@@ -12,6 +12,8 @@ const PAGES = fileURLToPath(new URL('../dist/pages', import.meta.url));
 const BROWSERS = ['/usr/bin/chromium', '/usr/bin/google-chrome', '/usr/bin/chromium-browser'];
 /** By itself the browser loads two large pages of its own with every window, for what drops down from its address bar. */
 export const LIGHT_WINDOWS = ['--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup'];
+/** As long as the tests wait for anything else (test/limits.ts). */
+const WAIT_MS = 120_000;
 
 const TYPES = {
   '.html': 'text/html; charset=utf-8',
@@ -69,6 +71,7 @@ export async function openStage() {
   const browser = await puppeteer.launch({
     executablePath: process.env.CHROMIUM ?? BROWSERS.find(existsSync),
     args: [...LIGHT_WINDOWS, ...(process.getuid?.() === 0 ? ['--no-sandbox'] : [])],
+    timeout: WAIT_MS,
   });
 
   const closePages = async () => {
@@ -81,8 +84,7 @@ export async function openStage() {
     /** Opens "database.html" and the like; `storage` holds preferences, `answers` what requests give. */
     async page(name, { width = 1400, height = 880, answers = {}, storage = {}, scale = 1 } = {}) {
       const page = await (await browser.createBrowserContext()).newPage();
-      // As long as the tests wait for anything else (test/limits.ts).
-      page.setDefaultTimeout(120_000);
+      page.setDefaultTimeout(WAIT_MS);
       page.on('pageerror', (error) => {
         page.failure ??= error;
       });

@@ -39,8 +39,10 @@ test.each(KINDS)('flipped and cut copies: %s', async (_, series) => {
   const [file] = await makeStudy({ uid: '1.2', series: [{ rows: 8, phantom: gradient('col'), ...series }] });
   const random = numbers(file!.bytes.length);
   const end = performance.now() + 1500;
+  // Deflated bytes that were changed hardly ever unpack.
+  const least = series.syntax === 'deflated' ? 0 : 21;
   let shown = 0;
-  for (let copy = 0; copy < 1500 && performance.now() < end; copy++) {
+  for (let copy = 0; copy < 1500 && (shown < least || performance.now() < end); copy++) {
     const bytes = Uint8Array.from(file!.bytes);
     for (let flips = random(4); flips >= 0; flips--)
       bytes[132 + random(bytes.length - 132)] = random(3) ? random(256) : 255;
@@ -52,7 +54,7 @@ test.each(KINDS)('flipped and cut copies: %s', async (_, series) => {
       else expect(supported).toBe(false);
     }
   }
-  if (series.syntax !== 'deflated') expect(shown).toBeGreaterThan(20);
+  expect(shown).toBeGreaterThanOrEqual(least);
 });
 
 test('a file that is cut anywhere is left out, and its known image turns into one that can not be shown', async () => {

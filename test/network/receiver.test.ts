@@ -132,9 +132,10 @@ test('a study that was copied and measured takes corrected images from the scann
 });
 
 test('a link that breaks in the middle of an image leaves the study incomplete until the image has come', async () => {
-  const { api, port } = await openNetworkRig();
+  const { api, port, inbox } = await openNetworkRig();
   const half = dataSetOf(image(2, { PixelData: new Uint8Array(2_000_000) }));
   const call = rawCall(port, storeOpening(), dataUnit(half.subarray(0, 1_500_000), false));
+  await vi.waitFor(() => expect(filesBelow(inbox).join()).toContain('.part'), WAIT);
   await storeFiles(port, [image(1)]);
   call.socket.destroy();
   await vi.waitFor(async () => expect(await api.db.list()).toMatchObject([{ count: 1, partialFiles: true }]), WAIT);
@@ -145,9 +146,10 @@ test('a link that breaks in the middle of an image leaves the study incomplete u
 });
 
 test('a link that breaks at the very beginning of an image leaves the study incomplete until that one has come', async () => {
-  const { api, port, inbox } = await openNetworkRig();
+  const { api, port } = await openNetworkRig();
   const call = rawCall(port, storeOpening(), dataUnit(dataSetOf(image(1)), true));
-  await vi.waitFor(() => expect(filesBelow(inbox)).toContain(pathOf(1)), WAIT);
+  // The answer to the first image: without it the link would break there.
+  await vi.waitFor(() => expect(call.pduTypes()).toHaveLength(2), WAIT);
   const next = encodeCommand({
     field: COMMAND.store,
     sopClass: MR_IMAGE,

@@ -38,6 +38,9 @@ async function pull(page: Page, selector: string, distance: number): Promise<voi
 test('work ends as what it came to: every kind of failure, and one failure among several', async () => {
   const page = await stage.page('database.html');
   const ends = await page.evaluate(async () => {
+    // Only quick work leaves no result, and on a busy computer nothing is quick.
+    const now = Date.now();
+    Date.now = () => now;
     const outcomes: (() => unknown)[] = [
       () => false,
       () => null,
@@ -137,7 +140,12 @@ test('a long status message travels once, waits under the mouse and opens whole'
   });
   const command = (word: string) => page.evaluate((word) => globalThis.stage.send('onMenu', word), word);
   await command('open-folder');
-  await page.waitForSelector('#status.st-long');
+  // The words would be at their end before a busy computer has moved the mouse.
+  await page.waitForFunction(() => {
+    const [scroll] = document.querySelector('#status.st-long .st-text')?.getAnimations() ?? [];
+    if (scroll) scroll.playbackRate = 0.001;
+    return scroll !== undefined;
+  });
   const travel = () =>
     page.$eval('.st-text', (words) => {
       const [scroll] = words.getAnimations();
@@ -165,8 +173,8 @@ test('cards in the corner stand on one another, and fall back when one goes', as
   const page = await stage.page('viewer.html');
   await page.evaluate(() => Progress.set('a', 'Расчёт', 1, 4));
   const bottom = async () => {
-    await page.evaluate(() => Progress.painted());
-    await page.evaluate(() => Progress.painted());
+    // The cards are placed with one frame, and again with the next when their sizes are known.
+    await page.evaluate('new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)))');
     const { y, height } = await boxOf(page, '#progress');
     return y + height;
   };
@@ -183,7 +191,7 @@ test('cards in the corner stand on one another, and fall back when one goes', as
   await add(page, '<div id="update-bar" style="position:fixed;left:500px;width:400px;bottom:0;height:90px"></div>');
   expect(await bottom()).toBe(alone);
   await page.setViewport({ width: 1000, height: 880 });
-  expect(await bottom()).toBeLessThan(alone);
+  await expect.poll(bottom, SOON).toBeLessThan(alone);
 });
 
 test.each([
@@ -271,7 +279,12 @@ test('highlights follow the mouse and the choice, and a menu acts once they have
       glidePick(menu, target as Element, () => noted.push(performance.now() - pressed > 170)),
     );
   });
-  await page.click('.menu-item:last-child', { count: 2 });
+  // In one go: on a busy computer the second click of the mouse may come after the highlight.
+  await page.$eval('.menu-item:last-child', (item) => {
+    item.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+    item.dispatchEvent(new PointerEvent('pointerup', { bubbles: true }));
+    for (const _ of [1, 2]) (item as HTMLElement).click();
+  });
   await expect.poll(() => page.evaluate(() => noted), SOON).toEqual([true]);
   await page.$$eval('.menu-item', (items) => {
     for (const item of items) item.className = 'menu-item checked';
@@ -288,7 +301,7 @@ test('a disabled tool takes the highlight away', async () => {
   await page.hover('#btn-base');
   expect(await page.$('#toolbar > .glide.hover.shown')).not.toBeNull();
   await page.hover('#btn-open');
-  await page.waitForFunction(() => !document.querySelector('#toolbar > .glide.hover.shown'), { timeout: 2000 });
+  await page.waitForFunction(() => !document.querySelector('#toolbar > .glide.hover.shown'));
 });
 
 test('a file dialog that the system refuses is told, with the way round', async () => {

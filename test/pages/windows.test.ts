@@ -65,20 +65,23 @@ describe('database window', () => {
 
   test('keeps a failed unpacking in sight and drops a quick success', async () => {
     const page = await stage.page('database.html');
-    // In one go: on a busy computer two calls from here may lie further apart than a quick success takes.
-    const [during, isHidden] = await page.evaluate(() => {
+    // In one go: on a busy computer two calls from here may lie further apart than a quick success takes, or than a
+    // failure is shown.
+    const [during, isHidden, failure] = await page.evaluate(() => {
       const progress = document.getElementById('progress')!;
       globalThis.stage.send('onZipProgress', { name: 'a.zip', done: 50 });
       const during = progress.textContent;
       globalThis.stage.send('onZipProgress', { name: 'a.zip', done: 61, finished: true });
-      return [during, progress.hidden];
+      const isHidden = progress.hidden;
+      globalThis.stage.send('onZipProgress', { name: 'b.rar', done: 0 });
+      globalThis.stage.send('onZipProgress', { name: 'b.rar', error: 'нужен пароль' });
+      globalThis.stage.send('onZipProgress', { name: 'c.zip', done: 0 });
+      // biome-ignore lint/performance/useDomNodeTextContent: textContent would give hidden texts too.
+      return [during, isHidden, progress.innerText];
     });
     expect(during).toContain('a.zip · 50 файлов');
     expect(isHidden).toBe(true);
-    await send(page, 'onZipProgress', { name: 'b.rar', done: 0 });
-    await send(page, 'onZipProgress', { name: 'b.rar', error: 'нужен пароль' });
-    await send(page, 'onZipProgress', { name: 'c.zip', done: 0 });
-    expect(await textOf(page, '#progress')).toContain('b.rar: нужен пароль');
+    expect(failure).toContain('b.rar: нужен пароль');
   });
 
   test('follows the theme that another window chose', async () => {

@@ -7,7 +7,7 @@ import puppeteer, { type Page } from 'puppeteer-core';
 import { LIGHT_WINDOWS } from '../../scripts/pageStage.mjs';
 import type { Devtools } from '../../src/platform/browser/devtools.ts';
 import { createMenus } from '../../src/platform/browser/menus.ts';
-import { startPageServices } from '../../src/platform/browser/pageServices.ts';
+import { callApart, startPageServices } from '../../src/platform/browser/pageServices.ts';
 import type { ShellWindow } from '../../src/platform/browser/shellWindow.ts';
 import { FakePlatform, type FakeWindow } from '../fakePlatform.ts';
 import { WAIT_MS } from '../limits.ts';
@@ -22,6 +22,7 @@ export async function openShellStage() {
     executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium',
     args: [...LIGHT_WINDOWS, ...(process.getuid?.() === 0 ? ['--no-sandbox'] : [])],
     defaultViewport: { width: 800, height: 600 },
+    timeout: WAIT_MS,
   });
   const platform = new FakePlatform({ system: 'linux' });
   const script = readFileSync(new URL('../../dist/main/shellPage.js', import.meta.url), 'utf8');
@@ -49,7 +50,11 @@ export async function openShellStage() {
       Object.assign(window, { bridged: true, devtools: Promise.resolve(devtools) });
       await Promise.all([devtools.send('Page.enable'), devtools.send('Runtime.enable')]);
       await startPageServices(window as unknown as ShellWindow, devtools, script);
+      const started = new Promise((done) => devtools.on('Runtime.bindingCalled', done));
       await page.goto(`http://localhost:${(server.address() as AddressInfo).port}/${encodeURIComponent(markup)}`);
+      // The page asks for its menus when it starts. This call comes behind the one that brings them.
+      await started;
+      await callApart(devtools, 'function () {}');
       return { page, window };
     },
     async close(): Promise<void> {

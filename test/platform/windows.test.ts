@@ -74,7 +74,8 @@ test('nothing that a page replaces sees its window’s secret', async () => {
 
 test('a page stays where it is, unless its window lets it go', async () => {
   const allowed = 'http://quillora.localhost/legal/privacy.html';
-  const window = await shell.open({ mayNavigate: (address) => address === allowed });
+  const mayNavigate = vi.fn((address: string) => address === allowed);
+  const window = await shell.open({ mayNavigate });
   const page = await window.evaluate('location.href');
   const blob = 'URL.createObjectURL(new Blob(["x"], { type: "text/html" }))';
   for (const address of [
@@ -84,7 +85,9 @@ test('a page stays where it is, unless its window lets it go', async () => {
     '"about:blank"',
     blob,
   ]) {
+    mayNavigate.mockClear();
     await window.evaluate(`void (location.href = ${address})`);
+    await vi.waitFor(() => expect(mayNavigate).toHaveBeenCalled());
     await wait(150);
     expect([address, await window.evaluate('location.href')]).toEqual([address, page]);
   }
@@ -200,7 +203,8 @@ test('a maximised window comes back at once as it was, with an empty page until 
     expect([await window.evaluate('document.hidden'), await opacity()]).toEqual([false, '0.5']),
   );
   window.setBounds({ x: 0, y: 0, width: 1000, height: 640 });
-  await vi.waitFor(async () => expect(await window.evaluate('innerWidth')).toBe(1000));
+  // The page hears of its size a frame after it has it.
+  await vi.waitFor(async () => expect(await window.evaluate('widths.at(-1)')).toBe(1000));
   expect(await window.evaluate('widths.filter((width) => width !== 1600)')).toEqual([1000]);
   window.destroy();
 });
@@ -238,6 +242,6 @@ test('a page has the microphone while the rule says so', async () => {
   });
   expect(await window.evaluate(record)).toBe('live');
   dictating = false;
-  await vi.waitFor(async () => expect(await window.evaluate('track.readyState')).toBe('ended'), 3000);
+  await vi.waitFor(async () => expect(await window.evaluate('track.readyState')).toBe('ended'));
   window.destroy();
 });

@@ -11,6 +11,10 @@ import { startViewer, type ViewerPage } from './viewerPage.ts';
 const say = (viewer: ViewerPage, phrase: string) => viewer.run(({ Report }, text) => Report.heard(text), phrase);
 const text = (viewer: ViewerPage) => viewer.run(({ Report }) => Report.text());
 
+/** Waits until the page has taken the model's last answer. */
+const modelAnswered = (viewer: ViewerPage) =>
+  viewer.until(() => !document.querySelector<HTMLInputElement>('#report-typed')!.placeholder.startsWith('Нейросеть'));
+
 test('only what the doctor confirmed enters the report, and neither a name nor a late answer gets through', async () => {
   const held: ServerResponse[] = [];
   const answer = (response: ServerResponse, reply: object) =>
@@ -56,6 +60,7 @@ test('only what the doctor confirmed enters the report, and neither a name nor a
   await viewer.shows('#status', 'Убрано');
   await viewer.page.locator('#report-history header button').click();
   answer(held[0]!, { set: { complex: 1 } });
+  await modelAnswered(viewer);
   await say(viewer, 'пациентка Иванова Мария Петровна');
   await viewer.shows('#status', 'данные пациента');
   expect(await text(viewer)).not.toMatch(/утолщённые|фестоны/);
@@ -65,6 +70,7 @@ test('only what the doctor confirmed enters the report, and neither a name nor a
   await viewer.page.locator('#report-undo').click();
   await viewer.shows('#status', 'отменено');
   answer(held[1]!, { set: { complex: 1 } });
+  await modelAnswered(viewer);
   await say(viewer, 'в обычный текст');
   await viewer.shows('#status', 'стал обычным текстом');
   expect(await text(viewer)).not.toMatch(/утолщённые|Иванова/);
@@ -87,7 +93,7 @@ test('only what the doctor confirmed enters the report, and neither a name nor a
   for (const phrase of [...said, 'заключение']) await say(viewer, phrase);
   const offered = () =>
     viewer.run(() => document.querySelector('#report-sections .rep-offered[title*="принимает"]')?.textContent);
-  expect(await offered()).toMatch(/^Метастаз в шестом сегменте печени 20 мм\. .*Киста правой почки/);
+  await expect.poll(offered).toMatch(/^Метастаз в шестом сегменте печени 20 мм\. .*Киста правой почки/);
   expect(await text(viewer)).toContain('Левая почка не изменена');
 
   // What is normal elsewhere stands there, «отмени» takes a whole phrase back, and a dictated conclusion is none of the finding.
@@ -211,6 +217,7 @@ test('a size that was measured for a finding follows its line in description, co
   for (const isOpen of [false, true]) await viewer.run(({ Report }, open) => Report.toggle(open), isOpen);
   await viewer.shows('#report-assemble', 'на компьютере');
   await expect.poll(() => text(viewer)).toContain('Киста печени седьмой сегмент');
+  await viewer.settled();
   // One that is removed gives way to the next.
   await viewer.measure(40, 20);
   await viewer.page.keyboard.press('Delete');
@@ -242,6 +249,7 @@ test('a size for which the card has no item stands behind the words of the findi
     Report.toggle(true);
   });
   await viewer.shows('#report-assist', 'Тазобедренные суставы');
+  await viewer.settled();
   await viewer.measure(17, 15);
   for (const phrase of ['Полость сустава: выпот в правом суставе', 'вставь измерение']) await say(viewer, phrase);
   expect(await text(viewer)).toContain('Полость сустава: Выпот в правом суставе 17 мм.');
@@ -353,12 +361,19 @@ test(
             document.querySelector<HTMLElement>('#report-sections .rep-offered[title*="принимает"]')!.click(),
           );
       copied.mockClear();
-      const question = () => viewer.run(() => document.querySelector('#report-confirm')?.textContent ?? '');
+      // The second press counts for some seconds only, so it comes as soon as the question is there.
+      const confirm = () =>
+        viewer.run(() => {
+          const question = document.querySelector('#report-confirm')?.textContent ?? '';
+          if (question) document.querySelector<HTMLElement>('#report-copy')!.click();
+          return question;
+        });
       await viewer.page.click('#report-copy');
-      await vi.waitUntil(async () => copied.mock.calls.length || (await question()));
-      const asked = copied.mock.calls.length ? '' : await question();
-      if (asked) await viewer.page.click('#report-copy');
-      await vi.waitUntil(() => copied.mock.calls.length);
+      let asked = '';
+      await vi.waitUntil(async () => {
+        if (!copied.mock.calls.length) asked ||= await confirm();
+        return copied.mock.calls.length;
+      });
       const text = `${asked}\n${copied.mock.calls[0]![0]}`.trim();
       if (!right.test(text) || wrong?.test(text)) faults[said] = text;
     }

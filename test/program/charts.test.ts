@@ -110,6 +110,7 @@ test('the curve of a perfusion is drawn from the first region, for which the doc
   const viewer = await startViewer({ series: [bolusSeries({ slices: 2 })] });
   await viewer.page.locator('#series ::-p-text(График накопления)').click();
   await viewer.shows('#status', 'Нарисуйте эллипс на снимке');
+  await viewer.settled();
   await viewer.drag(0, [IN_BRAIN.a, [IN_BRAIN.a[0] + 8, IN_BRAIN.a[1] + 8]]);
   await viewer.until(({ Charts }) => Charts.showsCurves);
 });

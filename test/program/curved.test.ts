@@ -49,6 +49,8 @@ test('points are placed, inserted, dragged and taken back, and the results follo
   await viewer.drag(CORONAL, [onTube(0), onTube(8)]);
   expect(await levels(viewer)).toEqual([30, 8, -30]);
 
+  // The straightened image changes its size with the curve.
+  await viewer.run(({ cprRebuild }) => cprRebuild());
   await viewer.click(0, [20, 10.2]);
   expect(await viewer.run(({ Cpr }) => Cpr.sec!.index)).toBe(5);
   await holding(viewer, 'Alt', () => viewer.page.mouse.wheel({ deltaY: -100 }));

@@ -53,6 +53,16 @@ async function openDialog({ program, page }: ViewerPage): Promise<void> {
   await page.waitForSelector('#export-dialog[open]');
 }
 
+/** Waits for the end of a print. The viewer ignores whoever asks for another one before it has heard of that. */
+async function printedInto(pdf: string, { page, program }: ViewerPage): Promise<void> {
+  await vi.waitFor(() => {
+    expect(readFileSync(pdf, 'latin1')).toMatch(/^%PDF/);
+    expect(program.platform.windows().some(({ role }) => role === 'print')).toBe(false);
+  }, WAIT);
+  // Answered after the print.
+  await page.evaluate('api.settings.zoom()');
+}
+
 /** The page that a command prints. */
 async function printedBy(viewer: ViewerPage, command: string): Promise<string> {
   const pdf = join(testFolder(), 'print.pdf');
@@ -65,7 +75,7 @@ async function printedBy(viewer: ViewerPage, command: string): Promise<string> {
     return createWindow(options);
   });
   await viewer.run(({ commandOf }, id) => void commandOf(id)!.run(), command);
-  await vi.waitFor(() => expect(readFileSync(pdf, 'latin1')).toMatch(/^%PDF/), WAIT);
+  await printedInto(pdf, viewer);
   return page;
 }
 
@@ -232,7 +242,7 @@ test('pictures reach the clipboard by keys and by the camera button, and key ima
     // The doctor goes on in the other viewport, which the print must leave alone.
     setActive(app.viewports[1]!);
   });
-  await vi.waitFor(() => expect(readFileSync(pdf, 'latin1')).toMatch(/^%PDF/), WAIT);
+  await printedInto(pdf, viewer);
   expect(printed.match(/(?<=<figcaption>)[^<]+/g)).toEqual([
     'PD ANON · срез 2 из 6',
     'T1 · срез 4 из 4',
@@ -509,7 +519,7 @@ test('the next patient is de-identified under another ID, unless the doctor type
   await page.evaluate('Database.refresh()');
   let warning = '';
   const offeredId = async (study: number, typed = '') => {
-    if (uids[study]) await page.click(`[data-uid="${uids[study]}"]`);
+    if (uids[study]) await page.locator(`[data-uid="${uids[study]}"]`).click();
     await page.click('[data-command=anonymous]');
     await page.waitForSelector('#export-dialog[open]');
     if (typed) await page.locator('#exp-id').fill(typed);
@@ -610,8 +620,8 @@ test('a medium of two studies opens in a browser, from the disk alone', async ()
 
   await page.click('#burn-anon');
   await page.click('#burn-go');
-  await page.waitForSelector('#burn-reveal', { hidden: true });
-  await page.waitForSelector('#burn-reveal', { visible: true });
+  // It can't be pressed until all is written.
+  await page.waitForSelector('#burn-go:enabled');
   const anonymous = readdirSync(out).find((name) => name.includes('ANON'))!;
   expect(await brightestCorner(join(out, anonymous))).toBeLessThan(50);
 

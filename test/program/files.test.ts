@@ -26,7 +26,7 @@ test('an archive from the command line opens its one image, and one with a passw
   const viewer = program.windows.viewerTarget()!;
   const text = () => viewer.evaluate('document.body.innerText');
   await vi.waitFor(async () => expect(await text()).toContain('1 изобр.'), WAIT);
-  expect(await text()).toContain('Изобр. 1 / 1');
+  await vi.waitFor(async () => expect(await text()).toContain('Изобр. 1 / 1'), WAIT);
   const written = readdirSync(join(home, 'Documents'), { recursive: true, encoding: 'utf8' });
   expect(written.filter((name) => /evil|MACOSX/.test(name))).toEqual([]);
 

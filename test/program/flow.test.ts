@@ -57,6 +57,8 @@ test('corrections by hand outlast a click, also on another vessel, and every cha
   const viewer = await startViewer({ series: [{ ...magnitude!, phantom }, velocity!] });
   const { page } = viewer;
   await viewer.run(({ Flow }) => Flow.open(null));
+  // The bars take their rows in the next frame, and move the images.
+  await viewer.settled();
   const area = () => viewer.run(() => document.querySelector('.flow-results tr:last-of-type td')?.textContent);
   /** In pixels of the image, all of which is shown. */
   async function drag(from: number, to = from): Promise<void> {
@@ -105,7 +107,8 @@ test('a plane has one window, and nothing is saved over what another window has 
   await flow.page.setViewport({ width: 1920, height: 1000 });
   await flow.page.waitForSelector('.flow-stage > canvas');
   await order();
-  expect([program.windows.viewers.size, window.focused]).toEqual([2, true]);
+  await expect.poll(() => window.focused, SOON).toBe(true);
+  expect(program.windows.viewers.size).toBe(2);
   await viewer.run(({ Flow }) => Flow.open(null));
   await viewer.shows('#status', 'Эта серия уже открыта в другом окне');
 

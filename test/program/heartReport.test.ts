@@ -17,9 +17,12 @@ async function openHeart(viewer: ViewerPage): Promise<void> {
   await press(viewer, 'Весь снимок');
 }
 
-/** Moves the inner wall of the left ventricle outwards on the slice that is shown. */
-async function widen(viewer: ViewerPage): Promise<void> {
+/** Moves the inner wall of the left ventricle outwards on the next slice, which has this number. */
+async function widenNext(viewer: ViewerPage, slice: number): Promise<void> {
   const { page } = viewer;
+  await page.keyboard.press('ArrowDown');
+  // Nothing can be drawn before its picture is there.
+  await viewer.shows('.cd-position', `Срез ${slice} из 8`);
   const { x, y, width, height } = (await (await page.$('.cd-slice'))!.boundingBox())!;
   const scale = Math.min(width, height) / 112;
   const at = (across: number, down: number) =>
@@ -49,10 +52,9 @@ test('a heart has one result in its report, which follows every correction, also
   const next = await viewerPage(program, program.viewerOpening.open([...new Set(files)], { newWindow: true })!);
   await next.settled();
   await openHeart(next);
-  await next.page.keyboard.press('ArrowDown');
   const volume = () => next.run(() => [`КДО ${document.querySelector('.cd-lv td b')!.textContent} мл`]);
   expect(await volume()).toEqual(['КДО 100 мл']);
-  await widen(next);
+  await widenNext(next, 6);
   await next.until(() => document.querySelector('.cd-lv td b')!.textContent !== '100');
   const corrected = await volume();
   await next.run(({ Report }) => Report.toggle(true));
@@ -60,8 +62,7 @@ test('a heart has one result in its report, which follows every correction, also
   await press(next, 'В описание');
   await next.shows('.cd-note', 'Результаты добавлены');
   await expect.poll(() => leftVentricle(next)).toEqual(corrected);
-  await next.page.keyboard.press('ArrowDown');
-  await widen(next);
-  await expect.poll(() => leftVentricle(next), SOON).not.toEqual(corrected);
-  expect(await leftVentricle(next)).toEqual(await volume());
+  await widenNext(next, 7);
+  await expect.poll(volume, SOON).not.toEqual(corrected);
+  await expect.poll(() => leftVentricle(next), SOON).toEqual(await volume());
 });

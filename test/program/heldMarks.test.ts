@@ -36,6 +36,8 @@ async function openRig(study: StudyDescription) {
     const run = (code: string) => viewer.evaluate(`(async () => { ${code} })()`);
     const ready = `return globalThis.app?.images.length === ${paths.length} && !!app.active.image?.pixels`;
     await vi.waitFor(async () => expect(await run(ready)).toBe(true), LIMIT);
+    // Images are there before the viewports are as they were left, and loads wait for each other.
+    await run(`await loadPaths([], { appendStudy: '' })`);
     return { viewer, run };
   }
   return { ...written, open };
@@ -108,7 +110,8 @@ test('a block that comes later joins the scroll and leaves the marks on it', asy
   await run(`${scroll} commit(one, { type: 'length', slice: 1, pts: [[10, 10], [20, 20]] })`);
   await open(files, false);
   const seen = `${scroll} return measureList(one).map((mark) => one.stack.positionOf(measureSlice(one, mark))[2])`;
-  expect(await run(seen)).toEqual([5]);
+  // The notes are read again meanwhile.
+  await vi.waitFor(async () => expect(await run(seen)).toEqual([5]), LIMIT);
 });
 
 test('what was measured on one phase lies at the same level of the others', async () => {

@@ -128,16 +128,17 @@ test('in a small window the tools keep one row, and the images their room beside
 
   await page.setViewport({ width: 1280, height: 800 });
   const open = (panel: string) => viewer.run(({ commandOf }, command) => commandOf(command)!.run(), panel);
-  const box = (selector: string) =>
-    page.$eval(selector, (one) => one.getBoundingClientRect().toJSON() as { width: number; right: number });
+  // The panels give way to the images in the frame after one was opened.
+  const side = (selector: string, name: 'width' | 'right') =>
+    expect.poll(() => page.$eval(selector, (one, of) => one.getBoundingClientRect()[of], name));
   await open('chart');
   await open('report');
   await viewer.until(() => document.querySelector('#chart.collapsed'));
-  expect((await box('#grid')).width).toBeGreaterThan(490);
+  await side('#grid', 'width').toBeGreaterThan(490);
   await open('notes');
   await page.waitForSelector('#notes-close', { visible: true });
-  expect((await box('#grid')).width).toBeGreaterThan(390);
-  expect((await box('#notes-close')).right).toBeLessThanOrEqual(1280);
+  await side('#grid', 'width').toBeGreaterThan(390);
+  await side('#notes-close', 'right').toBeLessThanOrEqual(1280);
   // Opened while the doctor writes a note, the report leaves the note to be written.
   await open('report');
   await page.waitForSelector('#report', { hidden: true });
@@ -152,6 +153,6 @@ test('in a small window the tools keep one row, and the images their room beside
   await fullView(viewer);
   await page.click('#rpanel .panel-strip');
   await viewer.until(() => document.getElementById('notes')!.hidden);
-  expect((await box('#grid')).width).toBeGreaterThan(340);
-  expect((await box('#rpanel .rp-fold')).right).toBeLessThanOrEqual(1024);
+  await side('#grid', 'width').toBeGreaterThan(340);
+  await side('#rpanel .rp-fold', 'right').toBeLessThanOrEqual(1024);
 });

@@ -42,7 +42,7 @@ test('from the first start to the end: language, entry, switch-off, return and a
     `[...document.querySelectorAll('button')].find((button) => button.textContent === 'Русский').click()`,
   );
   await until('database');
-  expect(readFileSync(join(userData, 'lang'), 'utf8')).toBe('ru');
+  await vi.waitFor(() => expect(readFileSync(join(userData, 'lang'), 'utf8')).toBe('ru'));
 
   program.viewerOpening.open([]);
   control = { state: 'blocked', text: 'Закрыто до понедельника', installId: '01234567' };
@@ -84,8 +84,8 @@ test('studies that are opened by several starts at once all open in one program,
     JSON.parse(readFileSync(join(userData, 'database.json'), 'utf8')) as { studies: StudyIndexEntry[] };
   const opened = () => index().studies.flatMap(({ studyUid, opened }) => (opened ? studyUid : []));
   await vi.waitFor(() => expect(opened().toSorted()).toEqual(uids));
-  const [program, ...others] = running();
-  expect(others).toEqual([]);
-  program!.kill('SIGTERM');
+  // The others end once they have handed over their studies.
+  await vi.waitFor(() => expect(running()).toHaveLength(1));
+  running()[0]!.kill('SIGTERM');
   await vi.waitFor(() => expect(starts.map(({ exitCode }) => exitCode)).toEqual([0, 0, 0]));
 });

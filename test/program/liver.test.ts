@@ -46,12 +46,13 @@ test('six echoes give maps and a grade, and the saved maps measure the same', as
     await liver.shows('.liver-total', text);
 
   await press(liver, 'Сохранить карты');
-  await reading.until(({ app, allSeries, setLayout }) => {
-    const saved = allSeries().find(({ number }) => number === 573);
+  await reading.until(({ allSeries }) => allSeries().some(({ number }) => number === 573));
+  await reading.run(async ({ app, allSeries, loadPaths, setLayout }) => {
+    // A series is listed before all that came with it is open, and loads wait for each other.
+    await loadPaths([], { appendStudy: '' });
     setLayout('1x1');
-    if (saved) app.active!.setSeries(saved, 0);
+    app.active!.setSeries(allSeries().find(({ number }) => number === 573)!, 0);
     app.tools.left = 'oval';
-    return !!saved;
   });
   await outline(reading, 40, 20);
   await reading.run(({ Charts }) => Charts.open('tic'));

@@ -28,6 +28,8 @@ async function openWindow(): Promise<ViewerPage> {
   // Clicks fall on whole screen pixels, and an image pixel must be several of them.
   await viewer.page.setViewport({ width: 1400, height: 900 });
   await viewer.run(({ VurareLax }) => VurareLax.open(null));
+  // The bars take their rows in the next frame, and move the images.
+  await viewer.settled();
   return viewer;
 }
 

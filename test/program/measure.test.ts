@@ -111,6 +111,8 @@ test('a film waits for what is drawn on it, and a shape may end on another measu
   const playing = () => viewer.run(({ Cine, app }) => Cine.playing && app.viewports.indexOf(Cine.vp!));
   await page.keyboard.press('Space');
   await viewer.until(({ app }) => app.viewports[0]!.index > 1);
+  // A frame takes no measurement while its pixels are on their way.
+  await viewer.until(({ app }) => app.viewports[0]!.series!.images.every(({ pixels }) => pixels));
   await page.keyboard.press('KeyL');
   await page.mouse.move(...(await viewer.pointAt(0, [10, 50])));
   await page.mouse.down();

@@ -254,6 +254,7 @@ test('linked windows on both monitors stay at one level: compared studies, and a
   const together = () => first.run(({ commandOf }) => commandOf('together')!.run());
   await first.run(({ commandOf }) => commandOf('nextPatient')!.run());
   await first.run(({ commandOf }) => commandOf('compare')!.run());
+  await first.until(({ app }) => app.compare);
   const second = await openSecond(first);
   await second.settled();
   await together();

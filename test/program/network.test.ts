@@ -126,17 +126,19 @@ test('a study that is measured while the rest of it arrives gets all its images 
     await viewer.click(0, point);
   await rest;
   await viewer.until(({ app }) => app.images.length === 60);
+  await viewer.settled();
   for (const point of [
     [20, 40],
     [20, 50],
   ] as const)
     await viewer.click(0, point);
-  const seen = await viewer.run(({ app, measureList }) => ({
-    marks: measureList(app.active!).map(({ type, slice }) => [type, slice]),
-    index: app.active!.index,
-  }));
+  const seen = () =>
+    viewer.run(({ app, measureList }) => ({
+      marks: measureList(app.active!).map(({ type, slice }) => [type, slice]),
+      index: app.active!.index,
+    }));
   // The middle one of the ten that came first.
-  expect(seen).toEqual({
+  await expect.poll(seen).toEqual({
     marks: [
       ['length', 15],
       ['angle', 15],

@@ -14,4 +14,6 @@ export async function openReport(viewer: ViewerPage, folder: string, patient: st
   await viewer.run(({ Report }) => Report.toggle(true));
   await viewer.shows('#report-study', patient);
   await viewer.until(() => document.querySelector('.rep-section') !== null);
+  // Nothing can be measured on a slice before that.
+  await viewer.settled();
 }

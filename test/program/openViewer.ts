@@ -27,7 +27,7 @@ export async function openViewer(...studies: StudyDescription[]): Promise<(code:
     await loadPaths([], { appendStudy: '' });
     globalThis.viewports = () => app.viewports;
     globalThis.until = async (holds) => {
-      for (const end = Date.now() + 30000; !(await holds()); await new Promise((resolve) => setTimeout(resolve, 20)))
+      for (const end = Date.now() + ${WAIT_MS}; !(await holds()); await new Promise((resolve) => setTimeout(resolve, 20)))
         if (Date.now() > end) throw new Error('It never came about: ' + holds);
     };
     globalThis.settled = async () => {

@@ -76,6 +76,7 @@ test('arteries, maps, the table of regions and their mirror pair', async () => {
     .poll(() => tool.run(({ allSeries }) => allSeries().filter(({ perfSource }) => perfSource).length))
     .toBe(5);
   await press(tool, 'Указать');
+  await tool.settled();
   await tool.click(0, [73, 53]);
   await tool.shows('.perf-arteries', 'A1 · срез 3 · пик 21 с');
   await showsMaps(tool, 'CBV CBF MTT Tmax TTP');

@@ -103,6 +103,7 @@ test('a double click opens a menu or the report as one click does, and picks not
   // It would stay open outside a smaller window.
   await viewer.page.setViewport({ width: 1000, height: 600 });
   await viewer.until(() => document.getElementById('menu')!.hidden);
+  await viewer.settled();
   await viewer.page.click('[data-command=report]', { count: 2 });
   await viewer.until(({ Report }) => Report.open);
 });

@@ -80,6 +80,8 @@ test.each([
 
     const after = await open(UPDATED);
     expect(await copied(after)).toBe(text);
+    // The marks are read beside the images.
+    await after.until(({ app }) => [...app.measures.values()].flat().length);
     await after.drag(0, [
       [30, 15],
       [36, 15],

@@ -16,15 +16,20 @@ async function openReport(mode: 'simple' | 'detailed', description = 'Abdomen'):
 const saidIn = (title: string) => `.rep-said[aria-label="${title}"]`;
 const said = ({ page }: ViewerPage) =>
   page.$$eval('.rep-section > .rep-said', (parts) => parts.map(({ textContent }) => textContent).filter(Boolean));
-const combination = async ({ page }: ViewerPage, key: 'KeyA' | 'KeyZ' | 'KeyY' | 'End') => {
+/** The page tells of a moved caret or a typed letter in a task of its own, which the next key or command could overtake. */
+const nextTask = ({ page }: ViewerPage) => page.evaluate(() => new Promise<void>((done) => void setTimeout(done)));
+const combination = async (viewer: ViewerPage, key: 'KeyA' | 'KeyZ' | 'KeyY' | 'End') => {
+  const { page } = viewer;
+  await nextTask(viewer);
   await page.keyboard.down('Control');
   await page.keyboard.press(key);
   await page.keyboard.up('Control');
 };
 
 /** At the caret. */
-const paste = (viewer: ViewerPage, text: string, html = '') =>
-  viewer.run(
+async function paste(viewer: ViewerPage, text: string, html = ''): Promise<void> {
+  await nextTask(viewer);
+  await viewer.run(
     (_, plain, markup) => {
       const clipboardData = new DataTransfer();
       clipboardData.setData('text/plain', plain);
@@ -35,6 +40,7 @@ const paste = (viewer: ViewerPage, text: string, html = '') =>
     text,
     html,
   );
+}
 
 /** What the selected text gives to the clipboard. */
 const copied = ({ page }: ViewerPage) =>
@@ -293,6 +299,7 @@ test('the report says what was said, measured and chosen, and so does the paste 
   // The key may follow the last letter at once.
   await page.click(saidIn('Кости'));
   await page.keyboard.type('Контуры ровные');
+  await nextTask(viewer);
   expect(await pasted()).toContain('Контуры ровные');
 
   // Nothing that waits for a question or is hidden leaves by the key.
@@ -460,7 +467,7 @@ test('in the simple window a number waits for its phrase', async () => {
   await page.click('#report-assemble');
   await viewer.shows('.assembled > .rep-said', 'Киста печени 12 мм');
   // Copying takes the draft in, and that changes nothing of what its conclusion was made from.
-  await page.click('#report-offer button');
+  await page.locator('#report-offer button').click();
   const { clipboard } = viewer.program.platform;
   for (const before of ['first', 'second']) {
     await clipboard.writeText(before);

@@ -192,12 +192,12 @@ test('a draft that is ready after the doctor went on to the next patient waits i
   await viewer.run(({ Report }) => Report.heard('Печень не увеличена'));
   for (const answer of held) answer();
   await viewer.until(() => !document.querySelector<HTMLButtonElement>('#report-assemble')!.disabled);
-  expect(await viewer.page.$('.assembled > .rep-said')).toBe(null);
   // It is on the disk already, should the window close before the doctor comes back.
   const kept = `api.report.load(app.studies.find(({ patientName }) => patientName === 'Первый').uid)`;
   await vi.waitFor(async () =>
     expect(JSON.stringify(await viewer.window.evaluate(kept))).toContain('"secs":{"2":"Киста правой почки 12 мм."'),
   );
+  expect(await viewer.page.$('.assembled > .rep-said')).toBe(null);
   // The steps of the first report are not for undoing here.
   await viewer.page.click('#report-undo');
   await viewer.run(({ Report }) => Report.heard('отмени'));

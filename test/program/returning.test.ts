@@ -52,6 +52,8 @@ async function interrupted(): Promise<{ viewer: ViewerPage; left: string }> {
     app.hang = { study: app.studies.find(({ uid }) => uid === '1.7.1')!, name: 'Моя', prev: '1x1' };
   });
   await viewer.until(({ app }) => app.viewports[0]?.fusion?.win);
+  // The pixels give a viewport its brightness.
+  await viewer.settled();
   const left = await seen(viewer);
   await viewer.run(({ commandOf }) => commandOf('nextPatient')!.run());
   await viewer.until(({ app }) => app.active?.series?.desc.startsWith('1.7.2'));
@@ -104,8 +106,8 @@ test('the mirror offers its steps on any series, and leaves the study as it was 
   await viewer.run(({ commandOf }) => commandOf('prevPatient')!.run());
   await expect.poll(() => seen(viewer)).toBe(left);
   await viewer.run(({ app, mirrorMode }) => mirrorMode(app.viewports[1]!));
-  await page.click('#modebar [data-offer="mirror-lock"]');
-  await page.click('#modebar [data-offer="mirror-all"]');
+  await page.locator('#modebar [data-offer="mirror-lock"]').click();
+  await page.locator('#modebar [data-offer="mirror-all"]').click();
   await viewer.shows('#status', 'Нарисуйте ROI (эллипс, полигон), затем отразите её');
   await expect.poll(() => viewer.run(({ app }) => app.tools.left)).toBe('oval');
   await page.click('#modebar .mode-exit');

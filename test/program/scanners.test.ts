@@ -52,6 +52,7 @@ test('echoes that an archive compressed without loss still give the fat fraction
   const window = await vi.waitUntil(() => [...viewer.program.windows.viewers].find((one) => one !== viewer.window));
   const liver = await viewerPage(viewer.program, window);
   await liver.shows('#chart-info', 'Обведите печень эллипсом');
+  await liver.settled();
   const fractions = await liver.run(({ app }) => [10, 50].map((i) => app.viewports[3]!.image!.pixels![i]));
   expect(fractions).toEqual([20, 80]);
 });

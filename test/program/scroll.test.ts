@@ -57,7 +57,7 @@ test('in a scroll of overlapping series each place is measured once, and volumes
     await choose(place);
     await viewer.shows('#status', 'объём 0,');
     await expect
-      .poll(() => viewer.run(() => document.getElementById('ct-auto-card')!.textContent))
+      .poll(() => viewer.run(() => document.querySelector('#ct-auto-card:not([hidden])')?.textContent))
       .toMatch(/лёгких0,(69|70) л/);
     expect(await viewer.run(({ app }) => app.active!.series!.number)).toBe(place);
     await viewer.page.click('[data-ca="close"]');

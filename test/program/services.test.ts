@@ -62,6 +62,9 @@ test('neither a crash report nor a usage report names the patient, and usage lea
     'btn:btn-more',
     'menu:support',
   ]);
-  expect(posted('report')).toMatchObject([{ kind: 'crash', text: 'Cannot open <путь> ' }]);
+  await vi.waitFor(
+    () => expect(posted('report')).toMatchObject([{ kind: 'crash', text: 'Cannot open <путь> ' }]),
+    WAIT,
+  );
   expect(received.map(({ body }) => body).join()).not.toMatch(/ИВАНОВ|IVANOV/);
 });

@@ -16,7 +16,7 @@ test('a study comes back with its viewports, planes, slabs and brightness', asyn
   const state = `
     const state = () => JSON.stringify(viewports().map(({ series, orientation, obl, slab, index, view }) =>
       [series.desc, orientation, obl, slab, index, view.zoom, Math.round(view.ww), view.rot]));`;
-  const [before, after] = (await run(`${state}
+  const [before, after, told] = (await run(`${state}
     const [one, two, turned] = viewports();
     turned.obl = { u: [0.8, 0.6, 0], v: [0, 0, -1], n: [-0.6, 0.8, 0] };
     await turned.setOrientation('oblique');
@@ -32,13 +32,14 @@ test('a study comes back with its viewports, planes, slabs and brightness', asyn
     clearStudy('');
     turned.obl = null;
     await loadPaths(paths);
+    // The notice goes after a while.
+    const told = document.body.innerText;
     await settled();
-    return [before, state()];
+    return [before, state(), told];
   `)) as string[];
   expect(after).toBe(before);
-  expect(await run('return [viewports().indexOf(app.active), viewports()[1].preset, document.body.innerText]')).toEqual(
-    [1, 'custom', expect.stringContaining('Продолжаем с того места, где остановились')],
-  );
+  expect(told).toContain('Продолжаем с того места, где остановились');
+  expect(await run('return [viewports().indexOf(app.active), viewports()[1].preset]')).toEqual([1, 'custom']);
 });
 
 test('a colour picture in a viewport does not keep the study from being remembered', async () => {

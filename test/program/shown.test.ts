@@ -130,6 +130,7 @@ test('a name that is being typed stays with its measurement when the doctor turn
   await viewer.run(({ loadPaths }, paths) => loadPaths(paths, { focusStudy: '1.0.20260301' }), files);
   await viewer.shows('#measure-list b', 'second');
 
+  await viewer.settled();
   await viewer.measure(10, 20);
   const nameOf = (place: number) => page.click(`[data-place="${place}"] [data-action="nameFinding"]`);
   await nameOf(0);
@@ -158,6 +159,7 @@ test('what is being typed while the next patient is opened stays with the last o
       await viewer.run(({ app }) => {
         app.tools.left = 'text';
       });
+      await viewer.settled();
       await viewer.click(0, [10, 10]);
       await page.waitForSelector('.text-note:focus');
     } else await page.click(field);
@@ -182,9 +184,10 @@ test('what is being typed while the next patient is opened stays with the last o
     }, study(mark).uid!);
   const marks = [expect.stringMatching(/^ALFA2k*$/)];
   const note = expect.stringMatching(/^ALFA0k*$/);
-  expect(await typedFor('ALFA')).toEqual({ note, report: '', marks, keys: [] });
+  // The images are there before the notes and the report.
+  await expect.poll(() => typedFor('ALFA')).toEqual({ note, report: '', marks, keys: [] });
   const report = expect.stringMatching(/^BETA1k*(?:<br>|\W)+BETA3k*\W*$/);
-  expect(await typedFor('BETA')).toEqual({ note: '', report, marks, keys: [] });
+  await expect.poll(() => typedFor('BETA')).toEqual({ note: '', report, marks, keys: [] });
 });
 
 test('an offer or a question leaves with its patient, also one that still waits for the database', async () => {
@@ -235,7 +238,7 @@ test('a comparison that is still being opened does not call the doctor back from
     },
     ['BETA', 'ALFA'].map((mark) => study(mark).uid),
   );
-  await viewer.page.click('#toast .primary');
+  await viewer.page.locator('#toast .primary').click();
   await viewer.run(({ commandOf }) => commandOf('nextPatient')!.run());
   await viewer.until(({ app }) => app.studies.length === 3);
   await viewer.run(({ loadPaths }) => loadPaths([], { appendStudy: '' }));

@@ -125,7 +125,7 @@ test('of very many studies the window opens the first, and the list of studies g
   // They come there also when the window is closed at once.
   viewer.window.close();
   await vi.waitFor(() => expect(viewer.window.destroyed).toBe(true), { timeout: WAIT_MS });
-  expect(await program.studies.list()).toHaveLength(161);
+  await expect.poll(() => program.studies.list()).toHaveLength(161);
 });
 
 test('a study that was corrected where it lies shows the new data once it is asked for again', async () => {

@@ -105,7 +105,7 @@ test('a slab goes to the viewport it was set for, with the last thickness asked 
       slider.dispatchEvent(new Event('input'));
     }
     setActive(viewports()[1]);
-    for (let i = 0; i < 100 && viewports()[0].slab.mm !== 12; i++) await settled();
+    await until(() => viewports()[0].slab.mm === 12);
     return viewports().map(({ slab }) => slab);
   `);
   expect(slabs).toEqual([

@@ -212,7 +212,7 @@ test('nothing that leaves without patient data names the patient', async () => {
   const list = await pageOf(program, database);
   await list.bringToFront();
   await list.evaluate('Database.refresh()');
-  await list.click(`[data-uid="${uid}"]`);
+  await list.locator(`[data-uid="${uid}"]`).click();
   for (const target of ['#b-burn', '#burn-anon', '#burn-iso', '#burn-go']) await list.locator(target).click();
   await list.waitForSelector('#burn-reveal', { visible: true });
 

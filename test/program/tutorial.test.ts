@@ -10,7 +10,7 @@ test('a newcomer without network gets the demo studies and does every step', asy
   const { program } = await runProgram();
   await vi.waitFor(() => expect(program.windows.database?.loading).toBe(false), WAIT);
   const database = await pageOf(program, program.windows.database!);
-  for (const button of ['#wn-tutor', '#tutor-offer .primary']) await (await database.waitForSelector(button))!.click();
+  for (const button of ['#wn-tutor', '#tutor-offer .primary']) await database.locator(button).click();
   const viewer = await viewerPage(program, await vi.waitUntil(() => program.windows.viewerTarget(), WAIT));
   await viewer.settled();
   expect((await program.studies.list()).map(({ patientId }) => patientId)).toEqual(['QUILLORA-DEMO', 'QUILLORA-DEMO']);
@@ -58,7 +58,7 @@ test('a newcomer without network gets the demo studies and does every step', asy
     },
     delete: () => keyboard.press('Delete'),
     layout: () => pick('#btn-layout', '[data-id$="2x2"]'),
-    expand: () => page.click('.vh-max.tutor-target'),
+    expand: () => page.locator('.vh-max.tutor-target').click(),
     mip: () => pick('#btn-3d', '[data-id="slab:mip"]'),
     'mip-thickness': () => pull('.tutor-target .vs-top', 0, -70),
     thin: () => pick('#btn-3d', '[data-id="slab:none"]'),
@@ -68,6 +68,8 @@ test('a newcomer without network gets the demo studies and does every step', asy
   await page.click('#tutor .primary');
   for (const [id, doIt] of Object.entries(steps)) {
     await page.waitForSelector(`#tutor[data-step=${id}]:not(.done)`);
+    // A series that was just dropped or laid out has no pixels to measure yet.
+    await viewer.settled();
     await doIt();
     await page.waitForSelector(`#tutor[data-step=${id}].done`, { timeout: WAIT_MS });
     await page.click('#tutor .primary');

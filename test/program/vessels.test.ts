@@ -369,7 +369,7 @@ withModel('the ventricles get their lines and a card, while a second window has 
   const [from, to] = [ends[1]!, ends[0]!];
   await viewer.drag(0, [to, [(from[0] + to[0]) / 2, (from[1] + to[1]) / 2]]);
   await viewer.shows('#ct-auto-card', 'ПЖ/ЛЖ0,5');
-  expect(await viewer.run(() => document.getElementById('status')!.textContent)).toBe('');
+  await expect.poll(() => viewer.run(() => document.getElementById('status')!.textContent)).toBe('');
   // Without the model this time, which would hold its answer back.
   writeFileSync(join(pack, 'hold'), '');
   const marks = () => viewer.run(({ app, measureList }) => measureList(app.active!));

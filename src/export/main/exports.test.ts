@@ -98,7 +98,8 @@ test('an export that was stopped fails, and an archive leaves nothing', async ()
   const files = await study({ series: [{ slices: 40, rows: 8 }] });
   for (const kind of ['folder', 'zip'] as const) {
     const { token } = await target(kind, 'half');
-    api.exp.onProgress(() => void api.exp.stop(token));
+    // Ahead of its first file: the thread could have written all of them before a busy program stops it.
+    void api.exp.stop(token);
     await expect(api.exp.dicom(token, files, AS_THEY_ARE)).rejects.toThrow('остановлено');
     await api.exp.discard(token);
   }

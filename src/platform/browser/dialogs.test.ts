@@ -8,17 +8,17 @@ import { createDialogs } from './dialogs.ts';
 import { linuxDialogs } from './systems/linuxDialogs.ts';
 
 /**
- * Stands for zenity and kdialog: notes its arguments, then does what the doctor would. A choice is printed; a
+ * Stands for zenity and kdialog: takes its step and notes its arguments, then does what the doctor would. A choice is printed; a
  * pressed button ends it as the real tool does, by the labels that it was given.
  */
 const TOOL = `
 const { appendFileSync, readFileSync, writeFileSync } = require('node:fs');
 const [, path, ...args] = process.argv;
 const folder = path.replace(/[^/]+$/, '');
-appendFileSync(folder + 'runs', JSON.stringify(args) + '\\n');
 const steps = JSON.parse(readFileSync(folder + 'steps', 'utf8'));
 const step = steps.shift();
 writeFileSync(folder + 'steps', JSON.stringify(steps));
+appendFileSync(folder + 'runs', JSON.stringify(args) + '\\n');
 const labels = (name) => args.flatMap((arg, index) =>
   arg === name ? [args[index + 1]] : arg.startsWith(name + '=') ? [arg.slice(name.length + 1)] : []);
 const end = (code, text = '') => { process.stdout.write(text); process.exitCode = code; };

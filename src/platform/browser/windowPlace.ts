@@ -31,6 +31,8 @@ export class WindowPlace {
   readonly #window: Promise<BrowserWindow>;
   /** Settles when everything that was asked for is done: the browser refuses to move a window that is still hidden. */
   #done: Promise<unknown> = Promise.resolve();
+  /** How much of that is still to be done. */
+  #ahead = 0;
   /** The last order to put the window in its place; those before it are out of date. */
   #placing = 0;
   readonly #fillsDisplay: (bounds: Rectangle) => boolean;
@@ -134,10 +136,14 @@ export class WindowPlace {
 
   /** Does something once all that was asked for before is done. */
   after(work: (window: BrowserWindow) => unknown): void {
+    this.#ahead += 1;
     this.#done = Promise.all([this.#window, this.#done])
       .then(([window]) => work(window))
       .catch(this.#onError)
-      .then(() => this.#lookLater());
+      .then(() => {
+        this.#ahead -= 1;
+        this.#lookLater();
+      });
     this.#lookLater();
   }
 
@@ -181,8 +187,8 @@ export class WindowPlace {
     this.#window
       .then(({ browser, windowId }) => browser.send('Browser.getWindowBounds', { windowId }))
       .then(({ bounds }) => {
-        // Something was asked for since.
-        if (settled && !this.#settling) this.#settle(bounds);
+        // Something was asked for since, or a busy computer has not come to it yet.
+        if (settled && !this.#settling && !this.#ahead) this.#settle(bounds);
         this.#seeState(bounds.windowState);
       })
       .catch(this.#onError);

@@ -99,10 +99,17 @@ const opener = Object.assign(action('', toggleHistory, 'plain rep-detailed'), {
 
 export const historyCount = (): number => (shownReport()?.log.length ?? 0) + historyItems().length;
 
+/** The report that the rows were made of, and how many of them are the assistant's. */
+let listed: unknown[] = [];
+
 function renderHist(): void {
   setLabel(opener, historyCount() ? `История (${historyCount()})` : 'История');
   opener.ariaExpanded = String(!popup.hidden);
-  if (popup.hidden) return;
+  const now = popup.hidden ? [] : [shownReport(), historyItems().length];
+  // The panel is drawn anew with every word that the microphone hears: a row must not go while its button is pressed.
+  const isSame = now.every((one, i) => one === listed[i]);
+  listed = now;
+  if (isSame) return;
   const rows = histItems().map(({ title, detail, remove }) =>
     el(
       'li',

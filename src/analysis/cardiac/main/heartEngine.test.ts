@@ -81,6 +81,7 @@ describe.skipIf(process.platform === 'win32')('the heart pack', () => {
     expect(await cancelled).toEqual({ error: 'stopped' });
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
     const hanging = segment(7);
+    await vi.waitUntil(() => vi.getTimerCount() > 0);
     await vi.advanceTimersByTimeAsync(10 * 60_000);
     vi.useRealTimers();
     expect(await hanging).toEqual({ error: 'Помощник не отвечает' });

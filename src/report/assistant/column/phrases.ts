@@ -190,13 +190,18 @@ function takeReading(text: string, reading: PhraseReading): string {
   return entry;
 }
 
+/** Phrases that the model has not answered yet, and what the line for phrases said before the first of them. */
+const asking = { phrases: 0, placeholder: '' };
+
 async function askModel(finding: Finding, phrase: string) {
   const query = { ...about(finding), phrase, state: chosenOptions(finding.choices), sizes: finding.choices.size };
-  const { placeholder } = ui.typed;
+  if (!asking.phrases++) asking.placeholder = ui.typed.placeholder;
   ui.typed.placeholder = 'Нейросеть разбирает фразу…';
-  const answer = await withConsent(() => api.report.aiParse(query));
-  ui.typed.placeholder = placeholder;
-  return answer;
+  try {
+    return await withConsent(() => api.report.aiParse(query));
+  } finally {
+    if (!--asking.phrases) ui.typed.placeholder = asking.placeholder;
+  }
 }
 
 /**

@@ -80,13 +80,14 @@ test('asked for another report, it leaves none of the last one to be pasted, and
 test('a second press within six seconds, on the same report, takes the conclusion alone', async () => {
   const { viewer, press } = await openRig();
   const { report, heard } = await viewer('1', reportOf('А'));
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now());
+  onTestFinished(() => clock.mockRestore());
   expect([await press(), await press(), await press()]).toEqual([whole('А'), 'итог А', whole('А')]);
 
   report.current(reportOf('Б'), '2');
   await heard();
   expect(await press()).toBe(whole('Б'));
-  const later = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 6001);
-  onTestFinished(() => later.mockRestore());
+  clock.mockReturnValue(Date.now() + 6001);
   expect(await press()).toBe(whole('Б'));
 });
 

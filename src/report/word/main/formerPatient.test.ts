@@ -273,9 +273,11 @@ test('a form of many paragraphs is read in a time that grows with their number',
   const time = (count: number) => {
     const form =
       lines('ФИО: Белая Анна Ильинична', 'Описание') + p('старое').repeat(count) + lines('Заключение', 'старое');
-    const start = performance.now();
+    // What other programs take of the processor doesn't count.
+    const start = process.cpuUsage();
     filled(form);
-    return performance.now() - start;
+    const { user, system } = process.cpuUsage(start);
+    return user + system;
   };
   time(1000);
   expect(time(16_000)).toBeLessThan(80 * time(1000));

@@ -50,7 +50,10 @@ export function createArchives(program: Program): Pick<Intake, 'unpackStudyArchi
     try {
       await unpack(archive, folder);
       await unpackInner(folder, unpack, innerFailed);
-      return await walk(folder);
+      const files = await walk(folder);
+      // The tool may have been done before it could be stopped.
+      if (stop.signal.aborted) throw new ArchiveError('stopped');
+      return files;
     } finally {
       if (stops.get(name) === stop) stops.delete(name);
     }

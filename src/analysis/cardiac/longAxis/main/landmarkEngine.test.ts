@@ -51,7 +51,7 @@ describe.skipIf(process.platform === 'win32')('the landmark models', () => {
     expect(await stuck).toContain('не завершился вовремя');
     vi.useRealTimers();
     setScript(printing(answerAt(1)));
-    expect(await vi.waitFor(() => run('2ch', FRAME), 20_000)).toEqual(answerAt(1));
+    expect(await vi.waitFor(() => run('2ch', FRAME))).toEqual(answerAt(1));
   });
 
   test('stop when the window that asked closes', async () => {
