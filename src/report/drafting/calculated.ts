@@ -275,7 +275,8 @@ function requestAt(
   const rest = behind.slice(0, endOfRequest(behind, `${told} ${head}`));
   // «Объём посчитай», but «объём пузыря обычный, посчитай …» tells it.
   const isAsked = (from: number) =>
-    !/^\d (?:[мкл]|проц)/i.test(head.slice(from - 2)) && endOfRequest(head.slice(from), told) === head.length - from;
+    !/^\d (?:[мкл]|проц)/i.test(head.slice(from - 2)) &&
+    endOfRequest(head.slice(from), `${told}\n${head.slice(0, from)}`) === head.length - from;
   const before = Array.from(head.matchAll(new RegExp(asks, 'gi')), (found) => found.index).find(isAsked);
   if (before === undefined && !asks.test(rest)) return undefined;
   const from = before ?? head.length;

@@ -129,7 +129,11 @@ const reportedIn = (order: string): string =>
 function addedIn(order: string): string {
   const words = order.replace(WHERE, '').split(' ');
   const verb = words.findIndex((word) => isOrdering(norm(word)) || /^(?:вн|зан|вын)[её]с/i.test(word));
-  return reportedIn(words.slice(verb + 1).join(' ')) || reportedIn(words.slice(0, Math.max(0, verb)).join(' '));
+  const [before, behind] = [words.slice(0, Math.max(0, verb)), words.slice(verb + 1)].map((some) =>
+    reportedIn(some.join(' ')),
+  ) as [string, string];
+  // «Стадию впиши T2»
+  return /[а-яё]{3}/i.test(behind) ? behind : `${before} ${behind}`.trim();
 }
 
 const EARLIER = /(?:^| )(?:предыдущ|прошл)/i;
@@ -273,9 +277,13 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
       const undo = { said: said.replace(INSTEAD, ''), command: 'undo' as const, of };
       return { heard: place ? [undo, { words: place }] : [undo], told: instead };
     }
-    case 'count':
+    case 'count': {
       if (/(?:^| )не /i.test(said)) return { heard: [] };
-      return { heard: [counted(reportedIn(said), said, `${toldIn(around)}\n${before}`)] };
+      const answer = counted(reportedIn(said), said, `${toldIn(around)}\n${before}`);
+      // «ПСА 7,8 посчитай плотность» tells a value, whatever follows from it.
+      const [value = ''] = ('words' in answer ? undefined : /^.*?\d\S*(?: [мс]м)?(?= )/.exec(said)) ?? [];
+      return { heard: [answer], told: dWords(value).some(isOrdering) ? '' : value };
+    }
     case 'size': {
       const isSize = /мер/i.test(said);
       // «Вставь размер, выпота нет»
@@ -498,7 +506,10 @@ export function heardIn(said: string, around: Around): Heard[] {
       order.asks === 'undo' &&
       !INSTEAD.test(order.said) &&
       !dWords(phrase.slice(from)).some((word) => !isOf(word) && isToldOfPatient(word));
-    if ((/talk|undo/.test(order.asks) && !saysSomething(phrase.slice(from))) || isReason) from = phrase.length;
+    const rest = phrase.slice(from);
+    // «Остальные связки как обычно · без изменений»
+    const isSaidAgain = order.asks === 'norm' && rest !== '' && saysNormal(rest) && !dWords(rest).some(isStructure);
+    if ((/talk|undo/.test(order.asks) && !saysSomething(rest)) || isReason || isSaidAgain) from = phrase.length;
     const { heard, told = '' } = called
       ? { heard: [{ autotext: autoNamed(autotexts, norm(called))!, said: called }] }
       : obeyed(order, isTold ? phrase.slice(0, order.start).trim() : before, norm(phrase.slice(from)), around);

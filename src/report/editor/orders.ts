@@ -85,7 +85,8 @@ function orderIn(text: string, words: readonly OrderWord[]): SpokenOrder | undef
   const found = ASKED.map((asks) => ({ asks, score: answer(asks, traits) }));
   const { asks } = found.reduce((best, one) => (one.score > best.score ? one : best));
   // «Миому тоже внеси в заключение» names the place last.
-  const isOfPlace = ({ isName }: OrderWord, i: number) => isName && words.slice(i).every((word) => word.isName);
+  const last = words.findLastIndex(({ isName }) => isName);
+  const isOfPlace = ({ isName }: OrderWord, i: number) => isName && words.slice(i, last).every((word) => word.isName);
   const ofPlace = asks === 'put' ? words.filter(isOfPlace) : [];
   const named = ofPlace.length ? ofPlace : words.filter(({ isName }) => isName);
   // «L4-L5» is one name.
@@ -159,8 +160,8 @@ export function ordersIn(text: string): SpokenOrder[] {
 
 /** How the verbs begin that add something. */
 export const ADDING = 'доп[иео]|доб[ао]|припи';
-/** What is added stands behind the order. */
-export const ADDS = new RegExp(`(?:^| )(?:${ADDING})[а-яё]*(?<!ть)(?= |$)`, 'i');
+/** What is added stands behind the order: «допиши», «добавьте», but neither «допишу» nor «дописать». */
+export const ADDS = new RegExp(`(?:^| )(?:${ADDING})[а-яё]*(?:[ийм]|[^т]ь)(?:те)?(?= |$)`, 'i');
 
 /** So sure it has to be that words between the orders are none of the report. */
 const SURELY = 1;

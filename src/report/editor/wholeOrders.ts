@@ -64,12 +64,14 @@ function withRestOfName(order: SpokenOrder, phrase: string, sections: Sections):
 
 /** «Ахиллово сухожилие · переходим», «жёлчный · пузырь по шаблону», «спинной мозг · и конский хвост по шаблону» */
 function withNameBefore(order: SpokenOrder, phrase: string, from: number, sections: Sections): SpokenOrder {
-  const at = order.names ? phrase.indexOf(order.names, order.start) : order.start;
+  // «Печень, почки · и всё остальное поставь норму»
+  const isRest = order.asks === 'norm' && /остальн/i.test(order.said);
+  const at = order.names && !isRest ? phrase.indexOf(order.names, order.start) : order.start;
   const before = phrase.slice(from, at).trim();
   const names = `${before} ${order.names}`.trim();
   const isList = order.asks === 'norm' && isName(before, sections);
   const isOpen = !order.names || / и$/.test(before) || isList || describesThing(dWords(before).at(-1) ?? '');
-  const isNamed = dWords(before).every(describesThing) || isName(names.replace(/ и /g, ' '), sections);
+  const isNamed = (isRest && isList) || dWords(before).every(describesThing) || isName(names.replace(/ и /g, ' '), sections);
   if (!before || !isOpen || !isNamed) return order;
   const asks = order.asks === 'norm' ? 'norm' : 'turn';
   return { ...order, asks, names, said: phrase.slice(from, order.end), start: from };
@@ -189,6 +191,10 @@ export function withWhole(
       const before = phrase.slice(from, order.start);
       const start = /^ ?(?:ко?|про) /i.test(before) ? phrase.indexOf(before.trim(), from) : order.start;
       const behind = phrase.slice(order.start);
+      // «Вернись к печени и допиши · к узлу, что»
+      const [untilName = '', names = ''] = TO_TOLD.exec(behind) ?? [];
+      if (untilName.length > order.said.length && isToldIn(told, names))
+        return { ...order, names, said: untilName, end: order.start + untilName.length };
       const isAtEnd = sections[sectionNamed(sections, order.names)]?.k !== undefined;
       const [said, about, place] = (isAtEnd ? undefined : OF_NAMED.exec(phrase.slice(start))) ?? [];
       if (said && (about || isToldIn(told, place!)))
@@ -206,9 +212,7 @@ export function withWhole(
         return { ...order, names: title, said: phrase.slice(order.start, end), end };
       }
       if (title) return { ...order, names: title };
-      if (order.names) return withTitle(order, phrase, sections);
-      const [untilName = '', names = ''] = TO_TOLD.exec(behind) ?? [];
-      return isToldIn(told, names) ? { ...order, names, said: untilName, end: order.start + untilName.length } : order;
+      return order.names ? withTitle(order, phrase, sections) : order;
     }
     case 'next':
     case 'turn': {
