@@ -114,6 +114,8 @@ function changesAsked(words: readonly Word[], turn: number, cues: ReadonlySet<st
   for (const [start, times] of timesNamed) if (times >= most - 1) isNamed.add(start);
   const mayBeMeant = (at: number) => starts[at]! >= turn - NEAR || isNamed.has(starts[at]!);
 
+  /** «Левая почка 205» is not meant by «правую». */
+  const opposed = words.slice(0, turn).map((was) => order.some((now) => likeness(now, was) === 'opposed'));
   /** «Сотри слово киста» */
   const isOfWord = order.some(({ text }) => /^слов[оа]$/.test(text));
 
@@ -185,7 +187,8 @@ function changesAsked(words: readonly Word[], turn: number, cues: ReadonlySet<st
     for (let to = from + 1; to <= min(turn, from + 14) && (to === from + 1 || !begins(to - 1)); to++)
       if (
         (begins(from) || begins(to) || (to - from < 3 && said.some((at) => at.includes(to - 1)))) &&
-        (isOfWord || !leavesRest(words, from, to, turn))
+        (isOfWord || !leavesRest(words, from, to, turn)) &&
+        !opposed.slice(from, to).includes(true)
       )
         options.push({ from, to, ...none, now: [], way: 'out' });
   }
@@ -237,8 +240,6 @@ function changesAsked(words: readonly Word[], turn: number, cues: ReadonlySet<st
   const mostNamed = max(0, ...named);
   const alikes = order.map(({ bare }) => lazily(() => words.map((was) => alikeness(bare, was.bare) ?? -1)));
   const asking = order.flatMap(({ text }) => (isCueWord(text) ? text.slice(0, 4) : []));
-  /** «Левая почка 205» is not meant by «правую». */
-  const opposed = words.slice(0, turn).map((was) => order.some((now) => likeness(now, was) === 'opposed'));
   /** «Неравномерно убери» means that word, and «кисту убери» all that was said of it. */
   const firstNamed = order.find(({ text }, i) => said[i]!.length > 0 && !isCueWord(text));
   const asSaid = order.map(({ text }) => text).join(' ');

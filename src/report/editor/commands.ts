@@ -78,7 +78,10 @@ const TO_LEVEL = /^((?:[а-яё]+ )*)((?:Th|[CLS])\d+-(?:Th|[CLS])\d+)$/;
 
 /** What else the conclusion and the advice are called. */
 const CONCLUSION = /^(в )?(?:вывод(?:ы|ах|у|ам)?|итогу?|резюме)(?=[\s:.,]|$)(?: так(?:ой|ов|ое|ие)(?= ))?/i;
-const ADVICE = /^рекомендаци[яю](?=[\s:.,]|$)/i;
+const ADVICE = /^рекомендаци[яюи](?:(?=[:.,]|$)| (?=[а-яё\d]))/i;
+/** «Рекомендации · консультация хирурга» names the section, and says what belongs there. */
+const withAdviceNamed = (words: string): string =>
+  words.replace(ADVICE, (name) => `рекомендации${name.endsWith(' ') ? ': ' : ''}`);
 
 /** «К правой почке»: the preposition before the name. */
 const prepositionIn = ({ said, names }: SpokenOrder): string =>
@@ -390,9 +393,8 @@ function normsIn(words: string, sections: readonly SectionHeading[]): string[] {
 }
 
 function wordsOf(piece: string, sections: readonly SectionHeading[]): { words: string }[] {
-  const words = cleanPhrase(piece.replace(/ +/g, ' ').replace(/^[\s,;]+|(?: (?:сюда|туда))?[\s,;]*$/g, ''), '').replace(
-    ADVICE,
-    'рекомендации',
+  const words = withAdviceNamed(
+    cleanPhrase(piece.replace(/ +/g, ' ').replace(/^[\s,;]+|(?: (?:сюда|туда))?[\s,;]*$/g, ''), ''),
   );
   return dWords(words).every(isPreposition) && !/[\da-z]/i.test(words)
     ? []
@@ -417,10 +419,13 @@ function withAdded(parts: readonly Heard[]): Heard[] {
     (/^(?:add|advise)$/.test(part.command ?? '') ||
       (part.command === 'conclude' && ADDS_TO_CONCLUSION.test(part.said)));
   const at = parts.findIndex(takesWords);
-  const [order, next] = parts.slice(at) as [Order, Heard?];
+  const order = parts[at] as Order;
+  // «В заключении артроз · упомяни» needs no new sentence.
+  const next = parts.slice(at + 1).find((part) => !('words' in part && part.words === 'абзац'));
   if (at < 0 || !next || !('words' in next)) return [...parts];
   const isAdded = order.command !== 'add';
-  return parts.toSpliced(at, 2, isAdded ? { ...order, of: next.words } : { ...order, said: next.words });
+  const added = isAdded ? { ...order, of: next.words } : { ...order, said: next.words };
+  return parts.toSpliced(at, parts.indexOf(next) - at + 1, added);
 }
 
 /** «Аорта», «L3-L4» and «следующий уровень L3-L4» by themselves turn there, but neither «на уровне L3-L4» nor «справа L3-L4». */
@@ -441,7 +446,6 @@ export function heardIn(said: string, around: Around): Heard[] {
   const { before, autotexts, sections } = around;
   const phrase = fixWords(said.trim(), around.dictionary)
     .replace(CONCLUSION, '$1заключение')
-    .replace(ADVICE, 'рекомендации')
     .replace(/^(?:тьфу|блин),? (?=[а-яё\d])/i, 'ой ');
   const normal = norm(phrase);
   // «Сагиттальный», «селезёнка»: what comes next belongs to it.
@@ -537,7 +541,7 @@ export function heardIn(said: string, around: Around): Heard[] {
     return takesOut(part) && !part.of && last !== undefined && takesOut(last);
   };
   if (from) return withAdded([...parts.filter((part, i) => !isSaidTwice(part, i)), ...report()]);
-  const words = withoutOnward(cleanPhrase(phrase, ''), around);
+  const words = withAdviceNamed(withoutOnward(cleanPhrase(phrase, ''), around));
   // «L4-L5 здесь грыжа»
   const [name = words, rest = ''] = / (?:здесь|тут|там) /.test(words) ? words.split(/ (?:здесь|тут|там) (.*)/s) : [];
   const part = awaitsMore || (rest && !TO_LEVEL.test(name)) ? undefined : partNamed(name, sections);

@@ -27,7 +27,7 @@ export function isName(text: string, sections: Sections): boolean {
   const isOfName = (word: string, i: number) =>
     isThing(word) || describesThing(word) || (i > 0 && isThing(words[i - 1]!) && isOfThing(word));
   const last = words.at(-1) ?? '';
-  const endsName = !isAdjective(last) && !isOblique(last);
+  const endsName = namesOrgan(last) || (!isAdjective(last) && !isOblique(last));
   return words.some(isThing) && words.every(isOfName) && endsName && !/\d/.test(text.replace(LEVEL, ''));
 }
 
@@ -183,6 +183,8 @@ export function withWhole(
       );
     }
     case 'put': {
+      // «И посоветуй · УЗИ»
+      if (!order.names && /(?:совет|рекоменд)уй/i.test(order.said)) return { ...order, names: 'рекомендации' };
       // «Перенеси · разрыв в подостную»
       const [, moved = ''] = /(?:^| )перенес\S+ (\S+)/i.exec(phrase.slice(order.start)) ?? [];
       if (!sections[sectionNamed(sections, order.names)]?.k && isToldIn(told, moved))
