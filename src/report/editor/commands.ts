@@ -219,7 +219,9 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
         ADDS.test(said) && said.startsWith(`${names} `) && /[уюе]$/.test(names) && isToldIn(toldIn(around), names);
       const isOfTold =
         (isToThing || /^(?:ко?|про|у|где)$/.test(preposition)) && !/(?:^| )(?:туда|сюда)(?= |$)/i.test(said);
-      const isPlace = k !== undefined || (/^(?:во?|на)$/.test(preposition) && !isAdded) || isOfTold;
+      // «Плевру дополни · утолщена»
+      const isDescribed = place !== '' && rest !== '' && names !== '';
+      const isPlace = k !== undefined || (/^(?:во?|на)$/.test(preposition) && !isAdded) || isOfTold || isDescribed;
       const speaksOfTold =
         /(?:^| )(?:его|е[её]|их|эт[а-я]+|последн[а-я]+|предыдущ[а-я]+|фраз[а-я]+|стро[а-я]+|сказ[а-я]+)(?= |$)/i.test(
           said,
@@ -228,7 +230,7 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
       if (to && isAlone && speaksOfTold) return { heard: [{ said, command: 'move', to }] };
       // «И спленомегалию впиши в заключение»
       const own =
-        speaksOfTold || (isOfTold && rest) ? '' : addedIn(isPlace ? said.replace(`${preposition} ${names}`, '') : said);
+        speaksOfTold || (isOfTold && rest) ? '' : addedIn(isPlace ? said.replace(`${preposition} ${names}`.trim(), '') : said);
       // «В самый конец допиши контроль» says where it is to stand.
       const told = rest && !dWords(own).some((word) => isFinding(word) || isStructure(word)) ? '' : own;
       // «Стеатоз поставь отдельной строкой»
@@ -425,7 +427,7 @@ function withAdded(parts: readonly Heard[]): Heard[] {
   if (at < 0 || !next || !('words' in next)) return [...parts];
   const isAdded = order.command !== 'add';
   const added = isAdded ? { ...order, of: next.words } : { ...order, said: next.words };
-  return parts.toSpliced(at, parts.indexOf(next) - at + 1, added);
+  return [...parts.slice(0, at), added, ...withAdded(parts.slice(parts.indexOf(next) + 1))];
 }
 
 /** «Аорта», «L3-L4» and «следующий уровень L3-L4» by themselves turn there, but neither «на уровне L3-L4» nor «справа L3-L4». */
@@ -522,8 +524,9 @@ export function heardIn(said: string, around: Around): Heard[] {
     if (place) heard.push({ words: place });
     // What is said around a mere aside is one phrase.
     if (heard.length) {
-      // «Киста почки, запиши в дополнительно»
-      const isBehind = (order.asks === 'put' || /^(?:это )?в /i.test(order.said)) && !phrase.slice(from).trim();
+      // «Киста почки, запиши в дополнительно», «узел внеси в заключение · и посоветуй УЗИ»
+      const next = phrase.slice(from, orders.find(({ asks, start }) => asks === 'put' && start >= from)?.start);
+      const isBehind = (order.asks === 'put' || /^(?:это )?в /i.test(order.said)) && !next.trim();
       isAdded ||= isBehind;
       if (isBehind) text = text.replace(/ (?:тоже|также|ещ[её]) *$/i, '');
       // «Нет, жидкость есть, предыдущее про жидкость убери»
