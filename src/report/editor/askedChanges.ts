@@ -9,6 +9,7 @@ import { ONE_MORE, PLAIN_FIX, takesBack } from '../language/corrections.ts';
 import { isForm, likeness, sideOf, type Word, wordsIn } from '../placing/changedWords.ts';
 import { isFinding, isNoun, isStructure } from '../placing/learned.ts';
 import { alikeness } from '../placing/likeWords.ts';
+import { namesOrgan } from '../placing/organNames.ts';
 import { isAdverb, OF_PLACE } from '../placing/wordForms.ts';
 import { inFormOf } from './inForm.ts';
 import { nominative } from './nominative.ts';
@@ -67,7 +68,9 @@ function leavesRest(words: readonly Word[], from: number, to: number, turn: numb
     ((before?.kind === 'prep' && before.breath === first.breath) ||
       (to < turn &&
         next!.breath === last!.breath &&
-        (/number|unit|pred|adj/.test(next!.kind) ||
+        (/number|unit|pred/.test(next!.kind) ||
+          // «Печень · желчный пузырь · поджелудочная»
+          (next!.kind === 'adj' && !namesOrgan(next!.bare)) ||
           (next!.kind === 'word' && (OF_PLACE.test(first.text) || ![isNoun, isFinding].some((is) => is(next!.bare)))) ||
           (next!.text === 'на' && behind?.kind === 'number'))))
   );
@@ -118,6 +121,8 @@ function changesAsked(words: readonly Word[], turn: number, cues: ReadonlySet<st
   const opposed = words.slice(0, turn).map((was) => order.some((now) => likeness(now, was) === 'opposed'));
   /** «Сотри слово киста» */
   const isOfWord = order.some(({ text }) => /^слов[оа]$/.test(text));
+
+  const isNamedAt = new Set(said.flat());
 
   type Way = 'said' | 'form' | 'nominative' | 'anew' | 'side' | 'swap' | 'out' | 'both';
   type Option = Omit<Change, 'traits' | 'turn' | 'parts'> & { way: Way; parts?: readonly Option[] };
@@ -186,7 +191,7 @@ function changesAsked(words: readonly Word[], turn: number, cues: ReadonlySet<st
     }
     for (let to = from + 1; to <= min(turn, from + 14) && (to === from + 1 || !begins(to - 1)); to++)
       if (
-        (begins(from) || begins(to) || (to - from < 3 && said.some((at) => at.includes(to - 1)))) &&
+        (begins(from) || begins(to) || text(to - 1) === 'и' || (to - from < 3 && isNamedAt.has(to - 1))) &&
         (isOfWord || !leavesRest(words, from, to, turn)) &&
         !opposed.slice(from, to).includes(true)
       )
@@ -264,7 +269,6 @@ function changesAsked(words: readonly Word[], turn: number, cues: ReadonlySet<st
     return isCue(at) ? text(at) : said[at - turn]!.length ? 'said' : kind(at);
   }
 
-  const isNamedAt = new Set(said.flat());
   const isAllNamed = (from: number, to: number): boolean =>
     words.slice(from, to).every(({ kind }, i) => /prep|unit/.test(kind) || isNamedAt.has(from + i));
 

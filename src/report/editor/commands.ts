@@ -100,7 +100,6 @@ function asSubject(order: SpokenOrder): string {
 
 /** What turns to the section that an order names, or to something in it: what comes next is said of that. */
 function turnTo(order: SpokenOrder, { sections }: Around): string {
-  if (/^эт(?:о|а|и|у)/i.test(order.names)) return '';
   const name = asSubject(order);
   const called = sectionCalled(sections, name);
   const isOther = called?.aliases?.some((alias) => norm(alias) === norm(name));
@@ -230,11 +229,11 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
       if (to && isAlone && speaksOfTold) return { heard: [{ said, command: 'move', to }] };
       // «И спленомегалию впиши в заключение»
       const own =
-        speaksOfTold || (isOfTold && rest) ? '' : addedIn(isPlace ? said.replace(`${preposition} ${names}`.trim(), '') : said);
+        speaksOfTold || (isOfTold && rest)
+          ? ''
+          : addedIn(isPlace ? said.replace(`${preposition} ${names}`.trim(), '') : said);
       // «В самый конец допиши контроль» says where it is to stand.
       const told = rest && !dWords(own).some((word) => isFinding(word) || isStructure(word)) ? '' : own;
-      // «Стеатоз поставь отдельной строкой»
-      if (isAlone && told && !names && isToldIn(lastOf(around.before.trim(), /\n/), told)) return { heard: [] };
       // «Запиши перелом в заключение»
       const command = k === 'rec' ? 'advise' : 'conclude';
       if (k && told && !rest) return { heard: [{ said, command, of: asAdded(told) }] };
@@ -249,8 +248,6 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
         : { heard: before === around.before || !rest ? [{ words: 'абзац' }] : [], told };
     }
     case 'turn':
-      // «Нет, погоди, это слева» speaks of the last phrase.
-      if (/(?:^| )(?:нет|это) /i.test(said) && /^с(?:лева|права)$/i.test(names)) return { heard: [] };
       if (isConclusion) return { heard: [{ said, command: 'conclude' }] };
       if (place || !names) return { heard: place ? heading : [{ said }] };
       // «Теперь обычная»
@@ -304,8 +301,6 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
       return { heard: [{ said, command: 'size', of: isPlace ? names : reportedIn(said) }] };
     }
     case 'norm': {
-      // «Мочевой пузырь пустой так не пиши»
-      if (/(?:^| )не пиши/i.test(said)) return { heard: place ? heading : [{ said }] };
       // Their ready text stands there already, as does that of all «что я не назвала».
       if (/остальн|прочи|друг/i.test(said) || (!names && (before !== around.before || / не /i.test(said))))
         return { heard: [{ said, command: 'keep' }] };
@@ -318,16 +313,12 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
         return { heard: [{ said, command: 'undo', of: phraseMeant(order, before, around) }] };
       // «Поменяй на 23, я перемерила»
       return { heard: [{ said: said.replace(/(?<=\d(?:\s?[мс]м)?),? я [а-яё ]+$/i, ''), command: 'edit' }] };
-    case 'wait': {
-      const [, meant = ''] = /^нет,? (?:погод|подожд|постой)[а-яё]*,? (?:это )?(.+)$/i.exec(said) ?? [];
-      return dWords(meant).some(isOfPatient)
-        ? { heard: [], told: `нет ${meant}` }
-        : { heard: [{ said, command: asks }], told: names };
-    }
     case 'talk':
       return { heard: [], told: `${denial} ${names}` };
     // A new paragraph within a breath only ends the sentence before.
     case 'line':
+      // «Стеатоз поставь отдельной строкой»
+      if (isAlone && names && isToldIn(lastOf(around.before.trim(), /\n/), names)) return { heard: [] };
       return { heard: [isAlone && !names ? { said, command: 'line' } : { words: 'абзац' }], told: names };
     case 'stop':
       return rest || names ? { heard: [], told: `${denial} ${names}` } : { heard: [{ said, command: 'stop' }] };
@@ -338,7 +329,7 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
 
 /** Whether a report reads right only with these words. What comes next may say what is meant. */
 const correctsWords = (asks: SpokenOrder['asks'], said: string): boolean =>
-  (/talk|stop|wait/.test(asks) || (asks === 'edit' && !/ на /.test(said)) || /^нет не /i.test(said)) &&
+  (/talk|stop|wait/.test(asks) || /^нет не /i.test(said)) &&
   (onlyTakesBack(said) ||
     (takesBack(said) &&
       (dWords(correctedWords(said)).some(isOfPatient) ||
@@ -490,8 +481,7 @@ export function heardIn(said: string, around: Around): Heard[] {
   for (const found of orders) {
     if (found.start < from) continue;
     // «Ой», «стоп, нет, левая» correct what was said.
-    const no = phrase.slice(0, found.end).search(/(?<![а-яё])нет [а-яё ]*(?:[clst]|th)\d[\d-]*$/i);
-    if (correctsWords(found.asks, phrase.slice(no < 0 ? found.start : no))) {
+    if (correctsWords(found.asks, phrase.slice(found.start))) {
       text += phrase.slice(from, found.end).replace(/стоп,? ?(нет,? ?)?/i, 'нет ');
       from = found.end;
       continue;
@@ -524,11 +514,12 @@ export function heardIn(said: string, around: Around): Heard[] {
     if (place) heard.push({ words: place });
     // What is said around a mere aside is one phrase.
     if (heard.length) {
+      // «Погоди, я перепутал, · поменяй местами»
+      if (order.asks === 'edit' && onlyTakesBack(text)) text = '';
       // «Киста почки, запиши в дополнительно», «узел внеси в заключение · и посоветуй УЗИ»
       const next = phrase.slice(from, orders.find(({ asks, start }) => asks === 'put' && start >= from)?.start);
       const isBehind = (order.asks === 'put' || /^(?:это )?в /i.test(order.said)) && !next.trim();
       isAdded ||= isBehind;
-      if (isBehind) text = text.replace(/ (?:тоже|также|ещ[её]) *$/i, '');
       // «Нет, жидкость есть, предыдущее про жидкость убери»
       const isInstead = order.asks === 'undo' && order.names !== '' && EARLIER.test(order.said);
       if (isInstead) text = text.replace(/^\s*(?:(?:а|ой|ну|хотя) )*нет,? /i, '');
