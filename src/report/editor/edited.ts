@@ -222,7 +222,7 @@ export function amended(told: string, breath: string): string | undefined {
 
 /** Whether what is heard may as well change earlier words: it turns to nothing, and asks for nothing else. */
 const mayAmend = (part: Heard): boolean =>
-  'words' in part ? !/(?::| норма)$/.test(part.words) : /^(?:edit|size|add|undo|wait)$/.test(part.command ?? '');
+  'words' in part ? !/(?::| норма|^абзац)$/.test(part.words) : /^(?:edit|size|add|undo|wait)$/.test(part.command ?? '');
 
 /** «Неравномерно убери» takes out no whole phrase, and «про заброс фразу сотри» not the last one. Where it isn't plain what goes, nothing does. */
 function takesOutOther(told: string, part: Heard): boolean {

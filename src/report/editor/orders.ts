@@ -98,9 +98,9 @@ function orderIn(text: string, words: readonly OrderWord[]): SpokenOrder {
 
 /** Where another finding begins, which no order may take along: «убери это · в желудке язва». */
 function findingFrom(words: readonly string[]): number {
-  const at = words.findLastIndex((word) => /^(?:во?|на)$/.test(word));
-  const isFound = at >= 0 && at < words.length - 2 && isFinding(words.at(-1)!);
-  return isFound && !words.slice(at).some(isOrdering) ? at : words.length;
+  const at = Math.max(0, words.length - 3);
+  const [preposition = '', place = '', found = ''] = words.slice(at);
+  return /^(?:во?|на)$/.test(preposition) && /[еи]$/.test(place) && isFinding(found) ? at : words.length;
 }
 
 export function ordersIn(text: string): SpokenOrder[] {
