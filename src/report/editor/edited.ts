@@ -22,7 +22,7 @@ const score = rankerOf(learned);
  * So sure it has to be where the doctor names what goes, where he orders a change, where words say that something changes, and of any
  * other breath.
  */
-const SURE = { named: 0.3, ordered: 0.68, marked: 0.75, other: 0.97 };
+const SURE = { named: 0.3, ordered: 0.68, marked: 0.7, other: 0.97 };
 
 /** So many words has a breath that changes something. */
 const LONGEST = 25;
