@@ -216,7 +216,7 @@ const ASKS = wholeWord(QUANTITY, 'i');
 const ASKS_CHANGE = wholeWord(`${QUANTITY}|степень|прирост|рост|сужение|снижение|уменьшение|увеличение|стеноз`, 'i');
 /** What belongs to a request and not to its answer. */
 const ASIDE =
-  'и|а|ну|ты|вы|мне|нам|пожалуйста|сам[аи]?|будь(?:те)? (?:добр[аы]?|любезн[аы]?)|если можно|спасибо|тоже|также|ещ[её]|теперь|сейчас|сразу|заодно|надо|что|как|быстро|примерно|это|там|тут|нуж(?:ен|но|на)|какой|каков|он[аои]?|его|е[её]|их|(?:у|к|в) (?:него|не[её]|ней|н[её]м|нему|них|ним)|(?:по|из) (?:этим|тр[её]м) размерам|эт(?:от|а|и|у|ого|ой|их)';
+  'и|а|ну|ты|вы|мне|нам|пожалуйста|сам[аи]?|будь(?:те)? (?:добр[аы]?|любезн[аы]?)|если можно|спасибо|тоже|также|ещ[её]|теперь|сейчас|сразу|заодно|надо|что|как|быстро|примерно|это|там|тут|сюда|туда|нуж(?:ен|но|на)|какой|каков|он[аои]?|его|е[её]|их|(?:у|к|в) (?:него|не[её]|ней|н[её]м|нему|них|ним)|(?:по|из) (?:этим|тр[её]м) размерам|эт(?:от|а|и|у|ого|ой|их)';
 const ASIDES = wholeWord(ASIDE, 'gi');
 const OF_REQUEST = new RegExp(`^(?:${ASIDE}|процент.*|раза?|.*метр(?:а|ы|ов|ах)|(?:наи)?больш.*|размер)$`);
 const LEADS = new RegExp(`(?:${WORD_START}(?:${ASIDE}|селез[её]ночн[а-яё]+|общ[а-яё]+)[,\\s]+)+$`, 'i');
@@ -237,8 +237,12 @@ function endOfRequest(rest: string, told: string): number {
   const words = found.map(([word]) => low(word));
   const near = told.split('\n').slice(-2).join(' ');
   const changes = (word: string) => GROWS.test(word) || SHRINKS.test(word);
+  // «Объём абсцесса», but «объём · выпота нет»
+  const isItsOwner = (i: number) =>
+    i === first + 1 && /^объ[её]м/.test(words[first] ?? '') && isFinding(words[i]!) && words[i + 1] !== 'нет';
   const isOfRequest = (i: number) =>
     i <= first ||
+    isItsOwner(i) ||
     ASKS_CHANGE.test(words[i]!) ||
     OF_REQUEST.test(words[i]!) ||
     (changes(words[i]!) && !isPredicate(words[i]!));
@@ -275,7 +279,8 @@ function requestAt(
   const rest = behind.slice(0, endOfRequest(behind, `${told} ${head}`));
   // «Объём посчитай», but «объём пузыря обычный, посчитай …» tells it.
   const isAsked = (from: number) =>
-    !/^\d (?:[мкл]|проц)/i.test(head.slice(from - 2)) && endOfRequest(head.slice(from), told) === head.length - from;
+    !/^\d (?:[мкл]|проц)/i.test(head.slice(from - 2)) &&
+    endOfRequest(head.slice(from), `${told}\n${head.slice(0, from)}`) === head.length - from;
   const before = Array.from(head.matchAll(new RegExp(asks, 'gi')), (found) => found.index).find(isAsked);
   if (before === undefined && !asks.test(rest)) return undefined;
   const from = before ?? head.length;

@@ -9,6 +9,8 @@ import { ONE_MORE, PLAIN_FIX, takesBack } from '../language/corrections.ts';
 import { isForm, likeness, sideOf, type Word, wordsIn } from '../placing/changedWords.ts';
 import { isFinding, isNoun, isStructure } from '../placing/learned.ts';
 import { alikeness } from '../placing/likeWords.ts';
+import { namesOrgan } from '../placing/organNames.ts';
+import { isAdverb, OF_PLACE } from '../placing/wordForms.ts';
 import { inFormOf } from './inForm.ts';
 import { nominative } from './nominative.ts';
 import { isOrdering, usual } from './orders.ts';
@@ -54,6 +56,26 @@ function farFrom(now: string, was: string): string {
 const otherSide = (word: string): string =>
   word.replace(/лев|прав/, (side) => (sideOf(word) === side ? (side === 'лев' ? 'прав' : 'лев') : side));
 
+/** «Матка с миомой 30 мм» without «с миомой» would give its size to the uterus. */
+function leavesRest(words: readonly Word[], from: number, to: number, turn: number): boolean {
+  const [before, first] = [words[from - 1], words[from]!];
+  const [last, next, behind] = words.slice(to - 1);
+  const isThing = (word?: Word) =>
+    word?.kind === 'word' && !isAdverb(word.bare) && [isNoun, isFinding, isStructure].some((is) => is(word.bare));
+  return (
+    isThing(last) &&
+    // «В почке» without «почке»
+    ((before?.kind === 'prep' && before.breath === first.breath) ||
+      (to < turn &&
+        next!.breath === last!.breath &&
+        (/number|unit|pred/.test(next!.kind) ||
+          // «Печень · желчный пузырь · поджелудочная»
+          (next!.kind === 'adj' && !namesOrgan(next!.bare)) ||
+          (next!.kind === 'word' && (OF_PLACE.test(first.text) || ![isNoun, isFinding].some((is) => is(next!.bare)))) ||
+          (next!.text === 'на' && behind?.kind === 'number'))))
+  );
+}
+
 /** So many words before an order may be meant without a name. */
 const NEAR = 25;
 
@@ -94,6 +116,13 @@ function changesAsked(words: readonly Word[], turn: number, cues: ReadonlySet<st
   const most = max(1, ...timesNamed.values());
   for (const [start, times] of timesNamed) if (times >= most - 1) isNamed.add(start);
   const mayBeMeant = (at: number) => starts[at]! >= turn - NEAR || isNamed.has(starts[at]!);
+
+  /** «Левая почка 205» is not meant by «правую». */
+  const opposed = words.slice(0, turn).map((was) => order.some((now) => likeness(now, was) === 'opposed'));
+  /** «Сотри слово киста» */
+  const isOfWord = order.some(({ text }) => /^слов[оа]$/.test(text));
+
+  const isNamedAt = new Set(said.flat());
 
   type Way = 'said' | 'form' | 'nominative' | 'anew' | 'side' | 'swap' | 'out' | 'both';
   type Option = Omit<Change, 'traits' | 'turn' | 'parts'> & { way: Way; parts?: readonly Option[] };
@@ -161,7 +190,11 @@ function changesAsked(words: readonly Word[], turn: number, cues: ReadonlySet<st
       options.push({ from, to: next + 1, ...none, now: [first, ...between, last], way: 'swap' });
     }
     for (let to = from + 1; to <= min(turn, from + 14) && (to === from + 1 || !begins(to - 1)); to++)
-      if (begins(from) || begins(to) || (to - from < 3 && said.some((at) => at.includes(to - 1))))
+      if (
+        (begins(from) || begins(to) || text(to - 1) === 'и' || (to - from < 3 && isNamedAt.has(to - 1))) &&
+        (isOfWord || !leavesRest(words, from, to, turn)) &&
+        !opposed.slice(from, to).includes(true)
+      )
         options.push({ from, to, ...none, now: [], way: 'out' });
   }
   // «Глубину поставь 3, длину 19»
@@ -212,8 +245,6 @@ function changesAsked(words: readonly Word[], turn: number, cues: ReadonlySet<st
   const mostNamed = max(0, ...named);
   const alikes = order.map(({ bare }) => lazily(() => words.map((was) => alikeness(bare, was.bare) ?? -1)));
   const asking = order.flatMap(({ text }) => (isCueWord(text) ? text.slice(0, 4) : []));
-  /** «Левая почка 205» is not meant by «правую». */
-  const opposed = words.slice(0, turn).map((was) => order.some((now) => likeness(now, was) === 'opposed'));
   /** «Неравномерно убери» means that word, and «кисту убери» all that was said of it. */
   const firstNamed = order.find(({ text }, i) => said[i]!.length > 0 && !isCueWord(text));
   const asSaid = order.map(({ text }) => text).join(' ');
@@ -238,7 +269,6 @@ function changesAsked(words: readonly Word[], turn: number, cues: ReadonlySet<st
     return isCue(at) ? text(at) : said[at - turn]!.length ? 'said' : kind(at);
   }
 
-  const isNamedAt = new Set(said.flat());
   const isAllNamed = (from: number, to: number): boolean =>
     words.slice(from, to).every(({ kind }, i) => /prep|unit/.test(kind) || isNamedAt.has(from + i));
 

@@ -1,5 +1,6 @@
 /** Orders that change what was dictated before. They do the same in the free dictation as by sections. */
 import { asOneStep, change } from '../document/changes.ts';
+import { isAdvice } from '../drafting/conclusion/advice.ts';
 import { alsoConcluded, conclusionRange } from '../drafting/conclusion/dictated.ts';
 import { tell } from '../elements/elements.ts';
 import { changeLines, turnTo } from './dictatedSections.ts';
@@ -93,6 +94,8 @@ export function moveLast(title: string): boolean {
   return changeDictated((told) => {
     const lines = told.split('\n');
     const last = lines.at(-1)!;
+    // «К хирургу её, это в рекомендации» means no finding.
+    if (k === 'rec' && !isAdvice(last)) return undefined;
     if (!k) return lines.toSpliced(-1, 0, `${title}:`).join('\n');
     return [...(k === 'concl' ? lines : lines.slice(0, -1)), alsoConcluded(last, k)].join('\n');
   });

@@ -78,7 +78,10 @@ const TO_LEVEL = /^((?:[а-яё]+ )*)((?:Th|[CLS])\d+-(?:Th|[CLS])\d+)$/;
 
 /** What else the conclusion and the advice are called. */
 const CONCLUSION = /^(в )?(?:вывод(?:ы|ах|у|ам)?|итогу?|резюме)(?=[\s:.,]|$)(?: так(?:ой|ов|ое|ие)(?= ))?/i;
-const ADVICE = /^рекомендаци[яю](?=[\s:.,]|$)/i;
+const ADVICE = /^рекомендаци[яюи](?:(?=[:.,]|$)| (?=[а-яё\d]))/i;
+/** «Рекомендации · консультация хирурга» names the section, and says what belongs there. */
+const withAdviceNamed = (words: string): string =>
+  words.replace(ADVICE, (name) => `рекомендации${name.endsWith(' ') ? ': ' : ''}`);
 
 /** «К правой почке»: the preposition before the name. */
 const prepositionIn = ({ said, names }: SpokenOrder): string =>
@@ -97,7 +100,6 @@ function asSubject(order: SpokenOrder): string {
 
 /** What turns to the section that an order names, or to something in it: what comes next is said of that. */
 function turnTo(order: SpokenOrder, { sections }: Around): string {
-  if (/^эт(?:о|а|и|у)/i.test(order.names)) return '';
   const name = asSubject(order);
   const called = sectionCalled(sections, name);
   const isOther = called?.aliases?.some((alias) => norm(alias) === norm(name));
@@ -129,7 +131,11 @@ const reportedIn = (order: string): string =>
 function addedIn(order: string): string {
   const words = order.replace(WHERE, '').split(' ');
   const verb = words.findIndex((word) => isOrdering(norm(word)) || /^(?:вн|зан|вын)[её]с/i.test(word));
-  return reportedIn(words.slice(verb + 1).join(' ')) || reportedIn(words.slice(0, Math.max(0, verb)).join(' '));
+  const [before, behind] = [words.slice(0, Math.max(0, verb)), words.slice(verb + 1)].map((some) =>
+    reportedIn(some.join(' ')),
+  ) as [string, string];
+  // «Стадию впиши T2»
+  return /[а-яё]{3}/i.test(behind) ? behind : `${before} ${behind}`.trim();
 }
 
 const EARLIER = /(?:^| )(?:предыдущ|прошл)/i;
@@ -212,7 +218,9 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
         ADDS.test(said) && said.startsWith(`${names} `) && /[уюе]$/.test(names) && isToldIn(toldIn(around), names);
       const isOfTold =
         (isToThing || /^(?:ко?|про|у|где)$/.test(preposition)) && !/(?:^| )(?:туда|сюда)(?= |$)/i.test(said);
-      const isPlace = k !== undefined || (/^(?:во?|на)$/.test(preposition) && !isAdded) || isOfTold;
+      // «Плевру дополни · утолщена»
+      const isDescribed = place !== '' && rest !== '' && names !== '';
+      const isPlace = k !== undefined || (/^(?:во?|на)$/.test(preposition) && !isAdded) || isOfTold || isDescribed;
       const speaksOfTold =
         /(?:^| )(?:его|е[её]|их|эт[а-я]+|последн[а-я]+|предыдущ[а-я]+|фраз[а-я]+|стро[а-я]+|сказ[а-я]+)(?= |$)/i.test(
           said,
@@ -221,11 +229,11 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
       if (to && isAlone && speaksOfTold) return { heard: [{ said, command: 'move', to }] };
       // «И спленомегалию впиши в заключение»
       const own =
-        speaksOfTold || (isOfTold && rest) ? '' : addedIn(isPlace ? said.replace(`${preposition} ${names}`, '') : said);
+        speaksOfTold || (isOfTold && rest)
+          ? ''
+          : addedIn(isPlace ? said.replace(`${preposition} ${names}`.trim(), '') : said);
       // «В самый конец допиши контроль» says where it is to stand.
       const told = rest && !dWords(own).some((word) => isFinding(word) || isStructure(word)) ? '' : own;
-      // «Стеатоз поставь отдельной строкой»
-      if (isAlone && told && !names && isToldIn(lastOf(around.before.trim(), /\n/), told)) return { heard: [] };
       // «Запиши перелом в заключение»
       const command = k === 'rec' ? 'advise' : 'conclude';
       if (k && told && !rest) return { heard: [{ said, command, of: asAdded(told) }] };
@@ -240,8 +248,6 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
         : { heard: before === around.before || !rest ? [{ words: 'абзац' }] : [], told };
     }
     case 'turn':
-      // «Нет, погоди, это слева» speaks of the last phrase.
-      if (/(?:^| )(?:нет|это) /i.test(said) && /^с(?:лева|права)$/i.test(names)) return { heard: [] };
       if (isConclusion) return { heard: [{ said, command: 'conclude' }] };
       if (place || !names) return { heard: place ? heading : [{ said }] };
       // «Теперь обычная»
@@ -273,9 +279,13 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
       const undo = { said: said.replace(INSTEAD, ''), command: 'undo' as const, of };
       return { heard: place ? [undo, { words: place }] : [undo], told: instead };
     }
-    case 'count':
+    case 'count': {
       if (/(?:^| )не /i.test(said)) return { heard: [] };
-      return { heard: [counted(reportedIn(said), said, `${toldIn(around)}\n${before}`)] };
+      const answer = counted(reportedIn(said), said, `${toldIn(around)}\n${before}`);
+      // «ПСА 7,8 посчитай плотность» tells a value, whatever follows from it.
+      const [value = ''] = ('words' in answer ? undefined : /^.*?\d\S*(?: [мс]м)?(?= )/.exec(said)) ?? [];
+      return { heard: [answer], told: dWords(value).some(isOrdering) ? '' : value };
+    }
     case 'size': {
       const isSize = /мер/i.test(said);
       // «Вставь размер, выпота нет»
@@ -291,8 +301,6 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
       return { heard: [{ said, command: 'size', of: isPlace ? names : reportedIn(said) }] };
     }
     case 'norm': {
-      // «Мочевой пузырь пустой так не пиши»
-      if (/(?:^| )не пиши/i.test(said)) return { heard: place ? heading : [{ said }] };
       // Their ready text stands there already, as does that of all «что я не назвала».
       if (/остальн|прочи|друг/i.test(said) || (!names && (before !== around.before || / не /i.test(said))))
         return { heard: [{ said, command: 'keep' }] };
@@ -305,16 +313,12 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
         return { heard: [{ said, command: 'undo', of: phraseMeant(order, before, around) }] };
       // «Поменяй на 23, я перемерила»
       return { heard: [{ said: said.replace(/(?<=\d(?:\s?[мс]м)?),? я [а-яё ]+$/i, ''), command: 'edit' }] };
-    case 'wait': {
-      const [, meant = ''] = /^нет,? (?:погод|подожд|постой)[а-яё]*,? (?:это )?(.+)$/i.exec(said) ?? [];
-      return dWords(meant).some(isOfPatient)
-        ? { heard: [], told: `нет ${meant}` }
-        : { heard: [{ said, command: asks }], told: names };
-    }
     case 'talk':
       return { heard: [], told: `${denial} ${names}` };
     // A new paragraph within a breath only ends the sentence before.
     case 'line':
+      // «Стеатоз поставь отдельной строкой»
+      if (isAlone && names && isToldIn(lastOf(around.before.trim(), /\n/), names)) return { heard: [] };
       return { heard: [isAlone && !names ? { said, command: 'line' } : { words: 'абзац' }], told: names };
     case 'stop':
       return rest || names ? { heard: [], told: `${denial} ${names}` } : { heard: [{ said, command: 'stop' }] };
@@ -325,7 +329,7 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
 
 /** Whether a report reads right only with these words. What comes next may say what is meant. */
 const correctsWords = (asks: SpokenOrder['asks'], said: string): boolean =>
-  (/talk|stop|wait/.test(asks) || (asks === 'edit' && !/ на /.test(said)) || /^нет не /i.test(said)) &&
+  (/talk|stop|wait/.test(asks) || /^нет не /i.test(said)) &&
   (onlyTakesBack(said) ||
     (takesBack(said) &&
       (dWords(correctedWords(said)).some(isOfPatient) ||
@@ -382,9 +386,8 @@ function normsIn(words: string, sections: readonly SectionHeading[]): string[] {
 }
 
 function wordsOf(piece: string, sections: readonly SectionHeading[]): { words: string }[] {
-  const words = cleanPhrase(piece.replace(/ +/g, ' ').replace(/^[\s,;]+|(?: (?:сюда|туда))?[\s,;]*$/g, ''), '').replace(
-    ADVICE,
-    'рекомендации',
+  const words = withAdviceNamed(
+    cleanPhrase(piece.replace(/ +/g, ' ').replace(/^[\s,;]+|(?: (?:сюда|туда))?[\s,;]*$/g, ''), ''),
   );
   return dWords(words).every(isPreposition) && !/[\da-z]/i.test(words)
     ? []
@@ -409,10 +412,13 @@ function withAdded(parts: readonly Heard[]): Heard[] {
     (/^(?:add|advise)$/.test(part.command ?? '') ||
       (part.command === 'conclude' && ADDS_TO_CONCLUSION.test(part.said)));
   const at = parts.findIndex(takesWords);
-  const [order, next] = parts.slice(at) as [Order, Heard?];
+  const order = parts[at] as Order;
+  // «В заключении артроз · упомяни» needs no new sentence.
+  const next = parts.slice(at + 1).find((part) => !('words' in part && part.words === 'абзац'));
   if (at < 0 || !next || !('words' in next)) return [...parts];
   const isAdded = order.command !== 'add';
-  return parts.toSpliced(at, 2, isAdded ? { ...order, of: next.words } : { ...order, said: next.words });
+  const added = isAdded ? { ...order, of: next.words } : { ...order, said: next.words };
+  return [...parts.slice(0, at), added, ...withAdded(parts.slice(parts.indexOf(next) + 1))];
 }
 
 /** «Аорта», «L3-L4» and «следующий уровень L3-L4» by themselves turn there, but neither «на уровне L3-L4» nor «справа L3-L4». */
@@ -433,7 +439,6 @@ export function heardIn(said: string, around: Around): Heard[] {
   const { before, autotexts, sections } = around;
   const phrase = fixWords(said.trim(), around.dictionary)
     .replace(CONCLUSION, '$1заключение')
-    .replace(ADVICE, 'рекомендации')
     .replace(/^(?:тьфу|блин),? (?=[а-яё\d])/i, 'ой ');
   const normal = norm(phrase);
   // «Сагиттальный», «селезёнка»: what comes next belongs to it.
@@ -476,8 +481,7 @@ export function heardIn(said: string, around: Around): Heard[] {
   for (const found of orders) {
     if (found.start < from) continue;
     // «Ой», «стоп, нет, левая» correct what was said.
-    const no = phrase.slice(0, found.end).search(/(?<![а-яё])нет [а-яё ]*(?:[clst]|th)\d[\d-]*$/i);
-    if (correctsWords(found.asks, phrase.slice(no < 0 ? found.start : no))) {
+    if (correctsWords(found.asks, phrase.slice(found.start))) {
       text += phrase.slice(from, found.end).replace(/стоп,? ?(нет,? ?)?/i, 'нет ');
       from = found.end;
       continue;
@@ -498,7 +502,10 @@ export function heardIn(said: string, around: Around): Heard[] {
       order.asks === 'undo' &&
       !INSTEAD.test(order.said) &&
       !dWords(phrase.slice(from)).some((word) => !isOf(word) && isToldOfPatient(word));
-    if ((/talk|undo/.test(order.asks) && !saysSomething(phrase.slice(from))) || isReason) from = phrase.length;
+    const rest = phrase.slice(from);
+    // «Остальные связки как обычно · без изменений»
+    const isSaidAgain = order.asks === 'norm' && rest !== '' && saysNormal(rest) && !dWords(rest).some(isStructure);
+    if ((/talk|undo/.test(order.asks) && !saysSomething(rest)) || isReason || isSaidAgain) from = phrase.length;
     const { heard, told = '' } = called
       ? { heard: [{ autotext: autoNamed(autotexts, norm(called))!, said: called }] }
       : obeyed(order, isTold ? phrase.slice(0, order.start).trim() : before, norm(phrase.slice(from)), around);
@@ -507,10 +514,12 @@ export function heardIn(said: string, around: Around): Heard[] {
     if (place) heard.push({ words: place });
     // What is said around a mere aside is one phrase.
     if (heard.length) {
-      // «Киста почки, запиши в дополнительно»
-      const isBehind = (order.asks === 'put' || /^(?:это )?в /i.test(order.said)) && !phrase.slice(from).trim();
+      // «Погоди, я перепутал, · поменяй местами»
+      if (order.asks === 'edit' && onlyTakesBack(text)) text = '';
+      // «Киста почки, запиши в дополнительно», «узел внеси в заключение · и посоветуй УЗИ»
+      const next = phrase.slice(from, orders.find(({ asks, start }) => asks === 'put' && start >= from)?.start);
+      const isBehind = (order.asks === 'put' || /^(?:это )?в /i.test(order.said)) && !next.trim();
       isAdded ||= isBehind;
-      if (isBehind) text = text.replace(/ (?:тоже|также|ещ[её]) *$/i, '');
       // «Нет, жидкость есть, предыдущее про жидкость убери»
       const isInstead = order.asks === 'undo' && order.names !== '' && EARLIER.test(order.said);
       if (isInstead) text = text.replace(/^\s*(?:(?:а|ой|ну|хотя) )*нет,? /i, '');
@@ -526,7 +535,7 @@ export function heardIn(said: string, around: Around): Heard[] {
     return takesOut(part) && !part.of && last !== undefined && takesOut(last);
   };
   if (from) return withAdded([...parts.filter((part, i) => !isSaidTwice(part, i)), ...report()]);
-  const words = withoutOnward(cleanPhrase(phrase, ''), around);
+  const words = withAdviceNamed(withoutOnward(cleanPhrase(phrase, ''), around));
   // «L4-L5 здесь грыжа»
   const [name = words, rest = ''] = / (?:здесь|тут|там) /.test(words) ? words.split(/ (?:здесь|тут|там) (.*)/s) : [];
   const part = awaitsMore || (rest && !TO_LEVEL.test(name)) ? undefined : partNamed(name, sections);

@@ -77,7 +77,9 @@ test('talk to others changes nothing', () => {
   expect(amends('инфильтрат в нижней доле', 'хм а в средней доле что у нас', [])).toBe(false);
 });
 
-test.each([['матка с миомой 30 мм эндометрий 8 мм', 'про эндометрий убери', 'матка с миомой 30 мм']])(
-  '«%s», «%s» leaves no half of it',
-  (told, order, changed) => expect(changedBy(told, order)).toBe(changed),
-);
+test.each([
+  ['матка с миомой 30 мм эндометрий 8 мм', 'про эндометрий убери', 'матка с миомой 30 мм'],
+  // Neither does the reason why it goes.
+  ['печень обычная\nв теле L3 остеома 9 мм', 'остеому выкинь не буду я про неё писать', 'печень обычная'],
+  ['выпот справа слоем 14 мм слева 6 мм', 'слева убери нет там выпота', 'выпот справа слоем 14 мм'],
+])('«%s», «%s» leaves no half of it', (told, order, changed) => expect(changedBy(told, order)).toBe(changed));

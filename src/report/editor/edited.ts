@@ -7,7 +7,6 @@ import { withCorrectionsApplied } from '../placing/appliedCorrections.ts';
 import { likeness, type Word, wordsIn } from '../placing/changedWords.ts';
 import { isFinding, isNoun, isStructure } from '../placing/learned.ts';
 import { rankerOf } from '../placing/ranker.ts';
-import { isAdverb, OF_PLACE } from '../placing/wordForms.ts';
 import { type Change, changesBy, FAR, isMarked } from './askedChanges.ts';
 import type { Heard } from './commands.ts';
 import learned from './learned-changes.json';
@@ -23,7 +22,7 @@ const score = rankerOf(learned);
  * So sure it has to be where the doctor names what goes, where he orders a change, where words say that something changes, and of any
  * other breath.
  */
-const SURE = { named: 0.3, ordered: 0.68, marked: 0.75, other: 0.97 };
+const SURE = { named: 0.3, ordered: 0.68, marked: 0.7, other: 0.97 };
 
 /** So many words has a breath that changes something. */
 const LONGEST = 25;
@@ -66,25 +65,6 @@ function withChange(text: string, words: readonly Word[], { from, to, newFrom, n
 /** Of «вместо 6 напиши 7» only one number is new. */
 const NAMES_OLD = /(?<![а-яё])(?:не|вместо) |\d на \d/;
 
-/** «Матка с миомой 30 мм» without «с миомой» would give its size to the uterus. */
-function leavesRest(words: readonly Word[], { from, to, now, turn }: Change): boolean {
-  const [before, first] = [words[from - 1], words[from]!];
-  const [last, next, behind] = words.slice(to - 1);
-  const isThing = (word?: Word) =>
-    word?.kind === 'word' && !isAdverb(word.bare) && [isNoun, isFinding, isStructure].some((is) => is(word.bare));
-  return (
-    !now.length &&
-    isThing(last) &&
-    // «В почке» without «почке»
-    ((before?.kind === 'prep' && before.breath === first.breath) ||
-      (to < turn &&
-        next!.breath === last!.breath &&
-        (/number|unit|pred|adj/.test(next!.kind) ||
-          (next!.kind === 'word' && (OF_PLACE.test(first.text) || ![isNoun, isFinding].some((is) => is(next!.bare)))) ||
-          (next!.text === 'на' && behind?.kind === 'number'))))
-  );
-}
-
 /** The likeliest of all that a breath may change in what was told, and how sure that is. */
 const likeliest = memoizeByText((text): { text: string; sure: number } | undefined => {
   const all = wordsIn(text);
@@ -107,9 +87,8 @@ const likeliest = memoizeByText((text): { text: string; sure: number } | undefin
   let sum = 1;
   const isShort = turn > 0 && words.length - turn <= LONGEST;
   const namesOld = NAMES_OLD.test(text.slice(text.lastIndexOf('\n') + 1));
-  const isOfWord = words.slice(turn).some(({ text }) => /^слов[оа]$/.test(text));
   for (const change of isShort ? changesBy(words, turn, cues) : []) {
-    if ((change.parts && namesOld) || (!isOfWord && leavesRest(words, change))) continue;
+    if (change.parts && namesOld) continue;
     const odds = Math.exp(Math.min(50, score(change.traits())));
     const left = keyOf(change);
     const known = results.get(left);
@@ -243,7 +222,7 @@ export function amended(told: string, breath: string): string | undefined {
 
 /** Whether what is heard may as well change earlier words: it turns to nothing, and asks for nothing else. */
 const mayAmend = (part: Heard): boolean =>
-  'words' in part ? !/(?::| норма|^абзац)$/.test(part.words) : /^(?:edit|size|add|undo)$/.test(part.command ?? '');
+  'words' in part ? !/(?::| норма|^абзац)$/.test(part.words) : /^(?:edit|size|add|undo|wait)$/.test(part.command ?? '');
 
 /** «Неравномерно убери» takes out no whole phrase, and «про заброс фразу сотри» not the last one. Where it isn't plain what goes, nothing does. */
 function takesOutOther(told: string, part: Heard): boolean {

@@ -63,7 +63,7 @@ const AND = /^и /;
 const BEGINS = /^(?:и|заключение|рекомендации)$/;
 
 /** Also «очаги» */
-export const isFound = (word: string): boolean => ['', 'а', 'ь'].some((end) => isFinding(word.replace(/[ыи]$/, end)));
+const isFound = (word: string): boolean => ['', 'а', 'ь'].some((end) => isFinding(word.replace(/[ыи]$/, end)));
 
 /** «6 мм», «с кальцинатами» and «контуры ровные» describe what was named before, and «в шестом киста» is something else. */
 function describes(clause: string): boolean {

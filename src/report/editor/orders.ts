@@ -2,11 +2,8 @@
 /** The orders in a breath: which of its words are said to the program, and what they ask for, as `npm run learn` has learned it. */
 import { lazily } from '../../base/lazily.ts';
 import { low } from '../../base/wordEdges.ts';
-import { bytesIn, isNoun } from '../placing/learned.ts';
-import { resemblesFinding } from '../placing/normal.ts';
-import { isAdjective, isPredicate, isPreposition } from '../placing/wordForms.ts';
+import { bytesIn, isFinding } from '../placing/learned.ts';
 import learned from './learned-orders.json';
-import { isFound as isFoundInReports } from './named.ts';
 import {
   ASKED,
   type Asked,
@@ -77,15 +74,14 @@ interface OrderWord extends SpokenWord {
   isName: boolean;
 }
 
-/** What these words ask for; undefined where they are rather words of the report. */
-function orderIn(text: string, words: readonly OrderWord[]): SpokenOrder | undefined {
-  // «А в левой камень»
-  if (words.every(({ word }) => isPreposition(word))) return undefined;
+/** What these words ask for. */
+function orderIn(text: string, words: readonly OrderWord[]): SpokenOrder {
   const traits = orderTraits(words.map(({ word, isName }) => (isName ? '<' : word)));
   const found = ASKED.map((asks) => ({ asks, score: answer(asks, traits) }));
   const { asks } = found.reduce((best, one) => (one.score > best.score ? one : best));
   // «Миому тоже внеси в заключение» names the place last.
-  const isOfPlace = ({ isName }: OrderWord, i: number) => isName && words.slice(i).every((word) => word.isName);
+  const last = words.findLastIndex(({ isName }) => isName);
+  const isOfPlace = ({ isName }: OrderWord, i: number) => isName && words.slice(i, last).every((word) => word.isName);
   const ofPlace = asks === 'put' ? words.filter(isOfPlace) : [];
   const named = ofPlace.length ? ofPlace : words.filter(({ isName }) => isName);
   // «L4-L5» is one name.
@@ -100,67 +96,34 @@ function orderIn(text: string, words: readonly OrderWord[]): SpokenOrder | undef
   };
 }
 
-/** Behind these a report goes on. */
-const AWAITS_MORE = /^(?:и|во?|на|под?|над|у|от|до|из|со?|без|для)$/;
-
-const isFound = (word: string): boolean =>
-  !isPreposition(word) &&
-  word.length > 3 &&
-  (isFoundInReports(word) || (isNoun(word.replace(/[ыи]$/, '')) && resemblesFinding(word)));
-
-const MOST_OF_PLACE = 4;
-const isOfPlace = (word: string): boolean =>
-  !isOrdering(word) &&
-  !/^(?:меня|тебя|н(?:его|ее|их|ас))$/.test(word) &&
-  ![isAdjective, isPredicate, isPreposition].some((is) => is(word));
-
-/** «В почке камень», but neither «у него кашель» nor «на экране грыжа», stands by itself, whatever was asked for before it. */
-function tellsOfPlace([first = '', ...others]: readonly string[]): boolean {
-  if (!/^(?:во?|на|под|над|у|около)$/.test(first)) return false;
-  const place = others.slice(0, Math.max(0, others.findIndex(isFound)));
-  // «Замени тромб на пристеночный тромб»
-  const isWhere = /(?:[аеияы]|[ое]й|[аеиоыя]м|[аиыя]х|9)$/.test(place[0] ?? '');
-  return isWhere && place.length < MOST_OF_PLACE && place.every(isOfPlace);
-}
-
-/** Which words of an order rather are a finding: «убери это · в мозжечке ишемия», «асцит справа · запомни это». */
-function reportedIn(words: readonly string[]): [from: number, to: number] {
-  const from = words.findIndex((_, at) => at > 1 && tellsOfPlace(words.slice(at)));
-  if (from > 0) return [from, words.length];
-  const verb = words.findLastIndex(isOrdering);
-  const object = words.slice(verb + 1).join(' ');
-  const hasObject = verb > 0 && (/^(?:это|про \S+|\S{3,}[ую]|размер.*)$/.test(object) || isFound(object));
-  return hasObject && (isFound(words[0]!) || tellsOfPlace(words)) ? [0, verb] : [0, 0];
+/** Where another finding begins, which no order may take along: «убери это · в желудке язва». */
+function findingFrom(words: readonly string[]): number {
+  const at = Math.max(0, words.length - 3);
+  const [preposition = '', place = '', found = ''] = words.slice(at);
+  return /^(?:во?|на)$/.test(preposition) && /[еи]$/.test(place) && isFinding(found) ? at : words.length;
 }
 
 export function ordersIn(text: string): SpokenOrder[] {
   const words = spokenWords(text);
   const said = words.map(({ word }) => word);
   const parts = partsIn(said);
-  // «Kellgren», «Modic»: nobody orders anything in Latin letters.
-  const isOrder = parts.map((part, at) => part > 0 && !/^[a-z]{2,}$/.test(said[at]!));
   const found: OrderWord[][] = [];
   for (const [at, word] of words.entries()) {
-    // «Переходит на шейку и межвертельную область»
-    if (isOrder[at] && !isOrder[at - 1] && AWAITS_MORE.test(said[at - 1] ?? '')) isOrder[at] = false;
-    if (!isOrder[at]) continue;
-    if (!isOrder[at - 1] || answer('begin', wordTraits(said, at, usual)) > 0) found.push([]);
+    if (!parts[at]) continue;
+    if (!parts[at - 1] || answer('begin', wordTraits(said, at, usual)) > 0) found.push([]);
     found.at(-1)!.push({ ...word, isName: parts[at] === 2 });
   }
   return withRests(
     text,
     words,
-    found.flatMap((own) => {
-      const [from, to] = reportedIn(own.map(({ word }) => word));
-      return orderIn(text, own.toSpliced(from, to - from)) ?? [];
-    }),
+    found.map((own) => orderIn(text, own.slice(0, findingFrom(own.map(({ word }) => word)) || undefined))),
   );
 }
 
 /** How the verbs begin that add something. */
 export const ADDING = 'доп[иео]|доб[ао]|припи';
-/** What is added stands behind the order. */
-export const ADDS = new RegExp(`(?:^| )(?:${ADDING})[а-яё]*(?<!ть)(?= |$)`, 'i');
+/** What is added stands behind the order: «допиши», «добавьте», but neither «допишу» nor «дописать». */
+export const ADDS = new RegExp(`(?:^| )(?:${ADDING})[а-яё]*(?:[ийм]|[^т]ь)(?:те)?(?= |$)`, 'i');
 
 /** So sure it has to be that words between the orders are none of the report. */
 const SURELY = 1;
@@ -174,25 +137,12 @@ function withRests(text: string, words: readonly SpokenWord[], orders: readonly 
   const plain = (some: readonly SpokenWord[]) => some.map(({ word }) => word);
   for (let at = 0; at <= orders.length && orders.length; at++) {
     const [before, next] = [orders[at - 1], orders[at]];
-    const between = wordsIn(before?.end ?? 0, next?.start ?? text.length);
-    const found = between.findIndex((_, i) => tellsOfPlace(plain(between.slice(i))));
-    const rest = found < 0 ? between : before ? between.slice(0, found) : [];
+    const rest = wordsIn(before?.end ?? 0, next?.start ?? text.length);
     const around = [before, next].map((order) => (order ? plain(wordsIn(order.start, order.end)) : []));
-    const { asks, said, names } = (before ?? next)!;
-    const isFinding = before
-      ? names !== '' && !/ это$/i.test(said) && isFound(plain(rest)[0] ?? '')
-      : reportedIn([...plain(rest), ...around[1]!])[1] > 0;
+    const { asks, said } = (before ?? next)!;
     // «8 мм · сотри, что очагов нет» tells a size.
     const mayGoOn = /talk|edit/.test(asks) || (/undo|norm/.test(asks) && !plain(rest).includes('9'));
-    if (
-      !rest.length ||
-      rest.length > MOST_WORDS ||
-      !mayGoOn ||
-      isFinding ||
-      ADDS.test(said) ||
-      (asks === 'edit' && / что$/i.test(said))
-    )
-      continue;
+    if (!rest.length || rest.length > MOST_WORDS || !mayGoOn || ADDS.test(said) || !findingFrom(plain(rest))) continue;
     if (answer('', restTraits(around[0]!, plain(rest), around[1]!, usual)) <= SURELY) continue;
     if (before) whole[at - 1]!.end = rest.at(-1)!.end;
     else whole[0]!.start = rest[0]!.start;

@@ -27,7 +27,7 @@ export function isName(text: string, sections: Sections): boolean {
   const isOfName = (word: string, i: number) =>
     isThing(word) || describesThing(word) || (i > 0 && isThing(words[i - 1]!) && isOfThing(word));
   const last = words.at(-1) ?? '';
-  const endsName = !isAdjective(last) && !isOblique(last);
+  const endsName = namesOrgan(last) || (!isAdjective(last) && !isOblique(last));
   return words.some(isThing) && words.every(isOfName) && endsName && !/\d/.test(text.replace(LEVEL, ''));
 }
 
@@ -64,12 +64,15 @@ function withRestOfName(order: SpokenOrder, phrase: string, sections: Sections):
 
 /** «Ахиллово сухожилие · переходим», «жёлчный · пузырь по шаблону», «спинной мозг · и конский хвост по шаблону» */
 function withNameBefore(order: SpokenOrder, phrase: string, from: number, sections: Sections): SpokenOrder {
-  const at = order.names ? phrase.indexOf(order.names, order.start) : order.start;
+  // «Печень, почки · и всё остальное поставь норму»
+  const isRest = order.asks === 'norm' && /остальн/i.test(order.said);
+  const at = order.names && !isRest ? phrase.indexOf(order.names, order.start) : order.start;
   const before = phrase.slice(from, at).trim();
   const names = `${before} ${order.names}`.trim();
   const isList = order.asks === 'norm' && isName(before, sections);
   const isOpen = !order.names || / и$/.test(before) || isList || describesThing(dWords(before).at(-1) ?? '');
-  const isNamed = dWords(before).every(describesThing) || isName(names.replace(/ и /g, ' '), sections);
+  const isNamed =
+    (isRest && isList) || dWords(before).every(describesThing) || isName(names.replace(/ и /g, ' '), sections);
   if (!before || !isOpen || !isNamed) return order;
   const asks = order.asks === 'norm' ? 'norm' : 'turn';
   return { ...order, asks, names, said: phrase.slice(from, order.end), start: from };
@@ -84,10 +87,6 @@ function withToldName(order: SpokenOrder, phrase: string, from: number, told: st
     const start = from + at;
     return { ...order, names: `${before.slice(at)}${order.names}`.trim(), said: phrase.slice(start, order.end), start };
   }
-  // «Вычеркни камень · 6 мм»
-  const [size = ''] = (order.names && REST_OF_VALUE.exec(rest)) || [];
-  if (size && told.includes(size))
-    return { ...order, names: order.names + size, said: phrase.slice(order.start), end: phrase.length };
   const name = / (?:про|что)$/.test(order.said) ? longestName(rest, isTold) : isTold(rest) && rest;
   if (order.names || !name) return order;
   const end = order.end + name.length;
@@ -107,10 +106,8 @@ function withNewWords(order: SpokenOrder, phrase: string): SpokenOrder {
   const isCut = isInstead || [/ на \S/, / не .* а \S/].some((whole) => whole.test(said) && !whole.test(order.said));
   const whole = isValue || isCut ? { ...order, said, end: phrase.length } : order;
   if (order.asks === 'edit') return whole;
-  // «Вставь размер, на прошлой МРТ киста» goes on with something else, and «впиши размер 9 мм» says it.
+  // «Впиши размер 9 мм»
   const [value] = ENDS_IN_VALUE.exec(whole.said) ?? [];
-  if (order.said.endsWith(' на') || (value && /(?:последн|перв|втор|трет)/i.test(said)))
-    return { ...whole, asks: 'edit' };
   return value && whole.end === phrase.length ? { ...whole, asks: 'talk', names: value } : order;
 }
 
@@ -138,14 +135,8 @@ export function withWhole(
   told: string,
 ): SpokenOrder {
   // «Допиши, что» is no talk, and changes no other words.
-  // «Напиши, что», «поставь в конец»
-  const saysWhere = WHERE.test(order.said) && !/ на /.test(order.said);
-  const adds = ADDS.test(order.said) || (order.asks === 'edit' && (saysWhere || / что$/.test(order.said)));
-  // «Вернись к узлу и допиши, что», but «к правой почке»
-  const [thing = ''] = dWords(order.names);
-  const isTurn = order.asks === 'turn' && !namesOrgan(thing) && !describesThing(thing) && isToldIn(told, order.names);
-  const isAdding = (/edit|talk/.test(order.asks) || isTurn) && adds && !/ слов/i.test(order.said);
-  if (isAdding) return withWhole({ ...order, asks: 'put' }, phrase, from, sections, told);
+  if (/edit|talk/.test(order.asks) && ADDS.test(order.said) && !/ слов/i.test(order.said))
+    return withWhole({ ...order, asks: 'put' }, phrase, from, sections, told);
   // «Только не камешек напиши, а конкремент»
   const [, old = ''] =
     (order.asks === 'talk' && /(?:^| )(?:не (?=.*а [а-яё]+$)|вместо )([а-яё]{4,})/i.exec(order.said)) || [];
@@ -156,18 +147,15 @@ export function withWhole(
     case 'norm':
       return withNameBefore(order, phrase, from, sections);
     case 'size': {
-      // «Высоту ей добавь 7»
-      if (ADDS.test(order.said) && / \d+$/.test(phrase))
-        return { ...order, asks: 'edit', said: phrase.slice(order.start), end: phrase.length };
       // «Вставь размер · выпота в переднем завороте»
       const rest = phrase.slice(order.end).trim();
       const [first = ''] = dWords(rest);
-      const isOfRest = !order.start && /размер$/.test(order.said) && /[аяыи]$/.test(first);
+      const isOfRest = !order.start && /размер$/.test(order.said) && /[аяыи]$/.test(first) && !isFinding(first);
       // «Вставь размер выпота · в кармане»
       if (order.names && /^(?:во?|на) [а-яё]+$/i.test(rest))
         return { ...order, names: `${order.names} ${rest}`, said: phrase.slice(order.start), end: phrase.length };
       const isPlace = / (?:во?|ко?|на)$/.test(order.said) && isToldIn(told, rest);
-      return isPlace || (isOfRest && !isFinding(first) && !isStructure(first))
+      return isPlace || (isOfRest && !isStructure(first))
         ? { ...order, names: rest, said: phrase, end: phrase.length }
         : withNewWords(order, phrase);
     }
@@ -181,21 +169,24 @@ export function withWhole(
       );
     }
     case 'put': {
+      // «И посоветуй · УЗИ»
+      if (!order.names && /(?:совет|рекоменд)уй/i.test(order.said)) return { ...order, names: 'рекомендации' };
       // «Перенеси · разрыв в подостную»
       const [, moved = ''] = /(?:^| )перенес\S+ (\S+)/i.exec(phrase.slice(order.start)) ?? [];
       if (!sections[sectionNamed(sections, order.names)]?.k && isToldIn(told, moved))
         return { ...order, asks: 'edit', said: phrase.slice(order.start), end: phrase.length };
-      // «К узлу 19 мм · допиши, что»
-      const before = phrase.slice(from, order.start);
-      const start = /^ ?(?:ко?|про) /i.test(before) ? phrase.indexOf(before.trim(), from) : order.start;
       const behind = phrase.slice(order.start);
+      // «Вернись к печени и допиши · к узлу, что»
+      const [untilName = '', names = ''] = TO_TOLD.exec(behind) ?? [];
+      if (untilName.length > order.said.length && isToldIn(told, names))
+        return { ...order, names, said: untilName, end: order.start + untilName.length };
       const isAtEnd = sections[sectionNamed(sections, order.names)]?.k !== undefined;
-      const [said, about, place] = (isAtEnd ? undefined : OF_NAMED.exec(phrase.slice(start))) ?? [];
+      const [said, about, place] = (isAtEnd || isToldIn(told, names) ? undefined : OF_NAMED.exec(behind)) ?? [];
       if (said && (about || isToldIn(told, place!)))
-        return { ...order, names: about ?? place!, said, start, end: start + said.length };
-      const [toThing, thing = ''] = TO_THING.exec(phrase.slice(start)) ?? [];
+        return { ...order, names: about ?? place!, said, end: order.start + said.length };
+      const [toThing, thing = ''] = TO_THING.exec(behind) ?? [];
       if (toThing && isToldIn(told, thing))
-        return { ...order, names: thing, said: toThing, start, end: start + toThing.length };
+        return { ...order, names: thing, said: toThing, end: order.start + toThing.length };
       // «И добавь · в заключение спондилёз», «в заключение добавь · спондилёз»
       const lead = order.names ? '' : (/^ в /i.exec(phrase.slice(order.end))?.[0] ?? '');
       const title = longestName(order.names || (lead && phrase.slice(order.end + lead.length)), (one) =>
@@ -206,9 +197,7 @@ export function withWhole(
         return { ...order, names: title, said: phrase.slice(order.start, end), end };
       }
       if (title) return { ...order, names: title };
-      if (order.names) return withTitle(order, phrase, sections);
-      const [untilName = '', names = ''] = TO_TOLD.exec(behind) ?? [];
-      return isToldIn(told, names) ? { ...order, names, said: untilName, end: order.start + untilName.length } : order;
+      return order.names ? withTitle(order, phrase, sections) : order;
     }
     case 'next':
     case 'turn': {
