@@ -2,8 +2,9 @@
 import { asOneStep, change } from '../document/changes.ts';
 import { alsoConcluded, conclusionRange } from '../drafting/conclusion/dictated.ts';
 import { tell } from '../elements/elements.ts';
+import { changedBy } from './amends.ts';
 import { changeLines, turnTo } from './dictatedSections.ts';
-import { changedBy, takenOut } from './edited.ts';
+import { takenOut } from './edited.ts';
 import { addPhrase, changeRaw } from './freeDictation.ts';
 import { withBehind } from './named.ts';
 import { norm } from './phrases.ts';

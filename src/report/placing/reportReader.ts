@@ -6,7 +6,7 @@ import { capitalised } from '../language/finishSentence.ts';
 import { distinct, dPlain, sentencesOf } from '../language/forms.ts';
 import { oneLevel } from '../language/levels.ts';
 import { reliance } from './context.ts';
-import { hasPronoun, sideIn } from './contextTraits.ts';
+import { sideIn } from './contextTraits.ts';
 import { isFinding, isNoun, isStructure } from './learned.ts';
 import { tellsOfThing, withNameLeading } from './nameAhead.ts';
 import { saysNormal, tellsOfFinding } from './normal.ts';
@@ -91,12 +91,8 @@ function levelIn(text: string): string | undefined {
 
 /** A finding of which no section is so probable is left to the doctor. */
 const PROBABLE = 0.35;
-const LIKELY = 0.1;
-const POSSIBLE = 0.01;
 /** Else it may as well be said of what was described last. */
 const SURELY = 0.9;
-/** What names nothing belongs to what was described last, unless it is so probable elsewhere. */
-const RATHER = 0.5;
 /** Nothing is less probable. */
 const NEVER = 1e-6;
 
@@ -150,28 +146,14 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
   }
 
   /** The subject of a remark, and its section. */
-  function placed(
-    words: readonly string[],
-    text: string,
-    last: Last | undefined,
-    segment: string,
-    isClause: boolean,
-    isSameBreath = false,
-  ) {
+  function placed(words: readonly string[], text: string, last: Last | undefined, segment: string) {
     const isThing = (word: string) => isFinding(word) || namesOrgan(word) || (isStructure(word) && isNoun(word));
     if (OTHERWISE.test(text) && !AS_BEFORE.test(text) && !words.some(isThing))
       return { subject: last?.subject ?? -1, to: WHOLE_STUDY };
     const told = plainWords(text.replace(COMPARED, ''));
     const shares = sharesFor(told.some((word) => isFinding(word) || isStructure(word)) ? told : words, last);
     const subject = shares.indexOf(Math.max(...shares));
-    // In one sentence with a level the canal and the roots are those of that level, and so is what was found in one breath.
-    const isGoingOn = isClause ? POSSIBLE : isSameBreath && !saysNormal(text) ? LIKELY : 1;
-    const isOfLevel = last && shares[last.subject]! > isGoingOn;
-    if (last && segments[last.to] && !pairsIn(text).length && isOfLevel) return last;
     const ofSame = shares.reduce((sum, share, s) => (subjects[s]!.to === subjects[subject]!.to ? sum + share : sum), 0);
-    // «Желудочек 6 мм · норма для возраста»
-    const isElsewhere = ofSame > (subjects[subject]!.to === WHOLE_STUDY ? SURELY : RATHER);
-    if (last && !isElsewhere && !words.some(isThing)) return last;
     if (isOfNone(words)) return { subject: subjectOf({ to: others }), to: others };
     const isTold = ofSame > PROBABLE || saysNormal(text);
     const to = isTold ? sectionOf(subjects[subject]!.to, text, segment) : UNTOLD;
@@ -267,18 +249,18 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       const words = text === heard ? own : plainWords(text);
       const goesOn = last !== undefined && !remarks.at(-1)?.isNorm && leavesOutVerb(words, text, last.words);
       const isHeld = goesOn || named?.isSure || (last && isHeldBy(last, text));
+      const isRest = REST.test(text) && namedIn(text).length > 0;
       const isNeeded = earlier.length ? reliance(earlier, own) : 0;
       // Behind a single remark that tells too little of going on.
       if (last && earlier.length > 1) last = { ...last, isNeeded };
-      const isRest = REST.test(text) && namedIn(text).length > 0;
-      const place = isHeld ? last! : placed(words, text, isRest ? undefined : last, segment, isClause, !isAfterBreath);
+      const place = isHeld ? last! : placed(words, text, isRest ? undefined : last, segment);
       // «Мышцы норма · сухожилия тоже»
       const saysNorm = own.at(-1) === 'норма' || (own.at(-1) === 'тоже' && remarks.at(-1)?.isNorm === true);
       const isNorm = isRest
         ? saysNormal(text)
         : saysNorm && own.slice(0, -1).every((word) => isOfName(word) || heard.includes(capitalised(word)));
       // «Самый крупный в правой лобной доле» may as well be one of the foci that were told of there.
-      const isApart = place.to !== last?.to && (hasPronoun(words) || !remarks.some((one) => one.to === place.to));
+      const isApart = place.to !== last?.to && !remarks.some((one) => one.to === place.to);
       const isOfLast = !isHeld && !isRest && last && last.to >= 0 && isApart && text === heard && isNeeded > 1;
       const { subject, to } = isOfLast ? last! : place;
       earlier.push(words);

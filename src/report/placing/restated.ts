@@ -63,25 +63,9 @@ function goneBack(remark: readonly Word[], said: readonly Word[], isSurely: bool
   return old[0]!.text === next.text && isWhole && old.every(isOfPlace) ? old : [];
 }
 
-/** «Воронка отклонена вправо, ой, нет, воронка по средней линии»: all that was said of it is said anew. */
-function ofSameSubject(remark: readonly Word[], said: readonly Word[], isSurely: boolean): readonly Word[] {
-  const [subject, ...others] = remark;
-  const isOther = ({ kind, text }: Word) => /number|level|finding/.test(kind) || isNoun(text);
-  const [again, next] = said;
-  const isAnew =
-    isSurely &&
-    next !== undefined &&
-    (isPredicate(next.text) || isPreposition(next.text)) &&
-    isNoun(subject!.text) &&
-    subject!.text === again!.text;
-  return isAnew && ![...others, ...said.slice(1)].some(isOther) ? remark : [];
-}
-
 /** All from some word on gives way to all new words. */
 export function restated(remark: readonly Word[], said: readonly Word[], isSurely: boolean): Repair | undefined {
-  const old = [reversed, saidAnew, goneBack, ofSameSubject]
-    .map((find) => find(remark, said, isSurely))
-    .find(({ length }) => length);
+  const old = [reversed, saidAnew, goneBack].map((find) => find(remark, said, isSurely)).find(({ length }) => length);
   const { end } = said.at(-1)!;
   const now = { ...said[0]!, kind: 'anew', text: '', end };
   return old && { pairs: [{ was: { ...old[0]!, end: old.at(-1)!.end }, now }], end };
