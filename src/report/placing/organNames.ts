@@ -9,7 +9,6 @@ import { plainWords } from './words.ts';
 
 const SIDE = /* no-i18n */ /^с(?:права|лева)$/;
 const described = (templates as ReportTemplate[]).flatMap(({ sections }) => sections.filter(({ k }) => !k));
-const titles = lazily(() => new Set(described.map(({ t }) => plainWords(t).join(' '))));
 const names = lazily(() => {
   // «Свободная» tells how the fluid is.
   const words = described.flatMap(({ t, aliases = [] }) =>
@@ -20,9 +19,6 @@ const names = lazily(() => {
 
 /** «Почки», and «поджелудочная» by itself. */
 export const namesOrgan = (word: string): boolean => names().has(word);
-
-/** «Желудок и кишечник» */
-export const isTitle = (words: readonly string[]): boolean => titles().has(words.join(' '));
 
 /** «Печень», «пкс»: something is said of it. */
 const isName = (word: string): boolean =>
