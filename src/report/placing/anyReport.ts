@@ -4,7 +4,7 @@ import { isFinding, titles } from './learned.ts';
 import { goesOnWith } from './remarks.ts';
 import { type ReportReader, reportReader } from './reportReader.ts';
 import { METHOD, NAME } from './reportSubjects.ts';
-import { isPredicate, isPreposition } from './wordForms.ts';
+import { isAdjective, isPredicate, isPreposition } from './wordForms.ts';
 import { wordsOf } from './words.ts';
 
 let made: ReportReader | undefined;
@@ -41,7 +41,9 @@ export function studyOpened(said: string): string | undefined {
   const name = said.replace(OPENING, (_, isMr, isOfVessels) =>
     isOfVessels ? `${isMr ? 'МР' : 'КТ'}-ангиография` : isMr ? 'МРТ' : 'КТ',
   );
-  return name === said || wordsOf(name).some((word) => isFinding(word) || isPredicate(word)) ? undefined : name;
+  return name === said || wordsOf(name).some((word) => [isFinding, isPredicate, isAdjective].some((is) => is(word)))
+    ? undefined
+    : name;
 }
 
 /** «Стенка утолщена» may be said of many organs, «лордоз сглажен» of one. */
