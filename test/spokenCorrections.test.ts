@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { changesDigest, figuresOf } from '../scripts/learning/corrections.mjs';
+import { amends, changedBy } from '../src/report/editor/amends.ts';
 import { type Heard, heardIn, type Order } from '../src/report/editor/commands.ts';
-import { amends, changedBy, takenOut } from '../src/report/editor/edited.ts';
+import { takenOut } from '../src/report/editor/edited.ts';
 import learned from '../src/report/editor/learned-changes.json';
 import { withCorrectionsApplied } from '../src/report/placing/appliedCorrections.ts';
 

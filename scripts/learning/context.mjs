@@ -1,5 +1,5 @@
-// Learns what the remarks before one tell of it, by logistic regression: whether it makes sense only behind the last one, whether it
-// belongs to a conclusion, and whether it has to name a side.
+// Learns what the remarks before one tell of it, by logistic regression: whether it makes sense only behind the last one, and
+// whether it belongs to a conclusion.
 import { reportCode } from './code.mjs';
 import { learnAnswer } from './logistic.mjs';
 import { ADVICE, CONCLUSION, PLACES, tokensOf } from './material.mjs';
@@ -8,7 +8,7 @@ import { eachOnce } from './random.mjs';
 import { sourcesDigest } from './sources.mjs';
 
 const CODE = "export * from './placing/contextTraits.ts'";
-const { contextPlaces, sidedPlaces, sideIn } = await reportCode(CODE);
+const { contextPlaces } = await reportCode(CODE);
 
 const wordsOf = ({ breaths }) => tokensOf(breaths.join(' ')).map(({ word }) => word);
 const isAmong =
@@ -64,20 +64,13 @@ function concluding({ remarks }) {
     .concat(inContext(conclusions).map((one) => ({ ...one, text: `${one.text} `, isYes: false })));
 }
 
-const sided = ({ remarks }) =>
-  remarks.filter(describes).map((remark) => {
-    const words = wordsOf(remark);
-    return { text: words.join(' '), places: sidedPlaces(words), isYes: words.some(sideIn) };
-  });
-
 /** What `src/report/placing/learned-context.json` holds. */
 export async function context(dictations) {
-  const learn = (cases, places = PLACES / 4) => bytes(learnAnswer(eachOnce([...dictations], cases).flat(), places));
+  const learn = (cases) => bytes(learnAnswer(eachOnce([...dictations], cases).flat(), PLACES / 4));
   return {
     of: await contextDigest(),
     refers: learn(referring),
     concludes: learn(concluding),
-    sided: learn(sided, PLACES / 8),
   };
 }
 

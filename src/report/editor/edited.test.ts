@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { amended, amends, changedBy, edited } from './edited.ts';
+import { amended, amends, changedBy } from './amends.ts';
+import { edited } from './edited.ts';
 
 test.each([
   ['узел 13 на 11 мм', 'замени 13 на 15', 'узел 15 на 11 мм'],

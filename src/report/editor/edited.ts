@@ -1,21 +1,19 @@
 /** Carries out «замени 13 на 15», «вернее в средней» and «размер кисты там 12»: the likeliest of all that may be meant. */
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import { plural } from '../../kit/wording/plural.ts';
-import { ONE_MORE, PLAIN_FIX, takesBack } from '../language/corrections.ts';
+import { ONE_MORE, PLAIN_FIX } from '../language/corrections.ts';
 import { asWritten } from '../language/spelling.ts';
-import { withCorrectionsApplied } from '../placing/appliedCorrections.ts';
 import { likeness, type Word, wordsIn } from '../placing/changedWords.ts';
-import { isFinding, isNoun, isStructure } from '../placing/learned.ts';
+import { isFinding, isStructure } from '../placing/learned.ts';
 import { rankerOf } from '../placing/ranker.ts';
 import { type Change, changesBy, FAR, isMarked } from './askedChanges.ts';
-import type { Heard } from './commands.ts';
 import learned from './learned-changes.json';
 import { withoutNamed } from './named.ts';
 import { ADDS, isOrdering, ordersIn, usual } from './orders.ts';
 import { pairOf } from './orderTraits.ts';
 import { norm } from './phrases.ts';
 
-const cues = new Set(learned.cues);
+export const cues = new Set(learned.cues);
 const score = rankerOf(learned);
 
 /**
@@ -122,7 +120,7 @@ export function takenOut(told: string, names: string, said: string): string | un
 /** «Там» is none. */
 const isNamed = (word: string): boolean => word.length > 3 && (isFinding(word) || isStructure(word));
 
-const isValue = ({ bare, kind }: Word): boolean =>
+export const isValue = ({ bare, kind }: Word): boolean =>
   /number|level|side/.test(kind) || (kind === 'ordinal' && !cues.has(bare));
 const isToldOfPatient = (word: Word): boolean => isValue(word) || (isNamed(word.bare) && !cues.has(word.bare));
 
@@ -130,7 +128,7 @@ const isToldOfPatient = (word: Word): boolean => isValue(word) || (isNamed(word.
  * Whether all that a breath tells of the patient stands in the changed text, or stood there before; «б» of «не а, а б» and of «а
  * напиши б» has to stand there now.
  */
-function keepsAll(told: string, said: string, changed: string, isMeant = isToldOfPatient): boolean {
+export function keepsAll(told: string, said: string, changed: string, isMeant = isToldOfPatient): boolean {
   const [before, now] = [told, changed].map(wordsIn) as [Word[], Word[]];
   const meant = /(?<![а-яё])(?:не [^,]+?,? а|(?:[внз]а?)?пиши(?:те)?) (?!вместо)/i.exec(said);
   const from = meant ? meant.index + meant[0].length : said.length;
@@ -144,10 +142,10 @@ function keepsAll(told: string, said: string, changed: string, isMeant = isToldO
 const unitsIn = (text: string): number => wordsIn(text).filter(({ kind }) => kind === 'unit').length;
 
 /** «Рекомендуется исправить», «дренаж можно убрать» */
-const ADVISES = /(?<![а-яё])[а-яё]{3,}ть(?![а-яё])/;
+export const ADVISES = /(?<![а-яё])[а-яё]{3,}ть(?![а-яё])/;
 
 /** The words of a breath that nobody said before. */
-function freshIn(told: string, said: string): Word[] {
+export function freshIn(told: string, said: string): Word[] {
   const [before, words] = [told, said].map(wordsIn) as [Word[], Word[]];
   const isNew = (word: Word) =>
     !/prep|unit|not/.test(word.kind) &&
@@ -209,48 +207,12 @@ function isOrder(said: string, part: string): boolean {
   return wordsIn(part).every(isSaidToOther);
 }
 
-export function amended(told: string, breath: string): string | undefined {
-  // «Киста правого, стоп, левого яичника» corrects itself, and nothing that was told before.
-  const said = withCorrectionsApplied(breath).text;
+/** What a breath changes that holds no correction of its own. */
+export function amendedBy(told: string, said: string): string | undefined {
   const parts = isMarked(said, cues) ? apart(told, said) : undefined;
   if (!parts) return amendedByAll(told, said);
   const changed = amendedByAll(told, parts.order);
   // «Лор смотрел, чисто там»
   const isTold = (part: string) => part !== '' && !isOrder(said, part);
   return changed === undefined ? undefined : [changed, ...[parts.before, parts.behind].filter(isTold)].join('\n');
-}
-
-/** Whether what is heard may as well change earlier words: it turns to nothing, and asks for nothing else. */
-const mayAmend = (part: Heard): boolean =>
-  'words' in part ? !/(?::| норма|^абзац)$/.test(part.words) : /^(?:edit|size|add|undo|wait)$/.test(part.command ?? '');
-
-/** «Неравномерно убери» takes out no whole phrase, and «про заброс фразу сотри» not the last one. Where it isn't plain what goes, nothing does. */
-function takesOutOther(told: string, part: Heard): boolean {
-  if (!('command' in part) || part.command !== 'undo') return false;
-  const before = wordsIn(told);
-  const names = wordsIn(part.said).filter(
-    ({ kind, text }) => /adj|pred|word|level/.test(kind) && !cues.has(text) && !isOrdering(text),
-  );
-  const named = before.filter((one) => names.some((word) => /same|form/.test(likeness(word, one))));
-  const isThing = ({ bare }: Word) => isNoun(bare) || isFinding(bare) || isStructure(bare);
-  return named.length > 0 && !(part.of && named.some(isThing));
-}
-
-/** Whether a breath changes what was told, rather than doing what was `heard` in it. */
-export function amends(told: string, said: string, heard: readonly Heard[]): boolean {
-  // «Воротник не снимайте» asks somebody else.
-  const asks = PLAIN_FIX.test(said) || wordsIn(said).some(({ text }) => cues.has(text) && isOrdering(text));
-  if (!heard.length && !asks && !freshIn(told, said).some(isValue)) return false;
-  const changed = takesBack(said) || heard.every(mayAmend) ? amended(told, said) : undefined;
-  // «Слева убери, нет там выпота» takes no more out than what it names.
-  const isUndo = heard.some((part) => 'command' in part && part.command === 'undo');
-  const isLine = changed !== undefined && isUndo && changed.split('\n').length < told.split('\n').length;
-  return (changed !== undefined && !isLine) || (heard.length === 1 && takesOutOther(told, heard[0]!));
-}
-
-/** What an order makes of what was told. */
-export function changedBy(told: string, order: string): string | undefined {
-  const changed = amended(told, order) ?? (ADVISES.test(order) ? undefined : edited(told, order));
-  // «Позвонок исправь там l3» names no vertebra that was told.
-  return changed !== undefined && keepsAll(told, order, changed, isValue) ? changed : undefined;
 }

@@ -1,7 +1,6 @@
 /** Remarks by themselves, where no report tells which sections there are. */
 import { memoizeByText } from '../../base/memoizeByText.ts';
-import { isFinding, isNoun, titles } from './learned.ts';
-import { isTitle } from './organNames.ts';
+import { isFinding, titles } from './learned.ts';
 import { goesOnWith } from './remarks.ts';
 import { type ReportReader, reportReader } from './reportReader.ts';
 import { METHOD, NAME } from './reportSubjects.ts';
@@ -33,31 +32,18 @@ export const namesOnlyStudy = memoizeByText((remark): boolean => {
   return shares.reduce((sum, share) => sum + share, 0) > PROBABLE;
 });
 
-/** «На серии МР-томограмм», «при МСКТ», «по данным КТ-ангиографии», but not «на контрольных рентгенограммах» */
+/** «На серии МР-томограмм», «на КТ» */
 const OPENING =
-  /^(?:на|при|по данным)(?: серии)? (?:(?:компьютерн|магнитно)[а-яё-]*(?:ой|ых) )*((?:мск|к|мр)т(?![а-яё-])|[а-яё-]*(?:томо|ангио)гра[мф][а-яё]+)/i;
-/** «В трёх проекциях», «в режимах T1 и T2», «до и после контрастирования» */
-const MADE =
-  / (?:в|со?|без|до|после) .*(?:проекци|плоскост|режим|последовательност|контраст|усилени)[а-яё]*(?:[^а-яё]| и )*$/i;
-
-function studyIn(opening: string, name: string): string {
-  if (!/томогра/i.test(name))
-    return name
-      .replace(/ии$/, 'ия')
-      .replace(/ме$/, 'ма')
-      .replace(/мм(?:ах)?$/, 'ммы');
-  return /компьют|кт/i.test(opening) ? 'КТ' : /мр|магнит/i.test(opening) ? 'МРТ' : 'томограммы';
-}
+  /^(?:на|при)(?: серии)? (?:(мр|магнитно)|компьютерн|(?:мс)?кт)[а-яё-]*?(-ангио[а-яё]+)?(?: томогра[а-яё]+)?(?= )/i;
 
 /** «На МР-томограммах колена» in a breath of its own begins no sentence, but names the study: «МРТ колена». */
 export function studyOpened(said: string): string | undefined {
-  if (!OPENING.test(said)) return undefined;
-  const named = wordsOf(said.replace(OPENING, '').replace(MADE, '').replaceAll(' и ', ' '));
-  const says = (word: string) =>
-    /^\d/.test(word) || [isNoun, isFinding, isPredicate, isAdjective, isPreposition].some((is) => is(word));
-  // «На МРТ обоих коленных · суставов»
-  const isBroken = /(?:ых|их|ого|его)$/.test(named.at(-1) ?? '');
-  return isBroken || named.some(says) || isTitle(named.slice(0, 1)) ? undefined : said.replace(OPENING, studyIn);
+  const name = said.replace(OPENING, (_, isMr, isOfVessels) =>
+    isOfVessels ? `${isMr ? 'МР' : 'КТ'}-ангиография` : isMr ? 'МРТ' : 'КТ',
+  );
+  return name === said || wordsOf(name).some((word) => [isFinding, isPredicate, isAdjective].some((is) => is(word)))
+    ? undefined
+    : name;
 }
 
 /** «Стенка утолщена» may be said of many organs, «лордоз сглажен» of one. */

@@ -1,16 +1,12 @@
 /** Where the commas of a remark belong. */
 import { tokensOf } from './features.ts';
-import { isSaidAbsent } from './learned.ts';
 import { marksBetween } from './marks.ts';
 
 /** Rather a comma too few than one too many. */
 const SURELY = 0.7;
 
-/** So much tells that a clause begins where a remark does. */
-const TELLS = 1;
-
-/** Speech has no commas. What was typed with marks keeps its own. `surely`: how much has to tell of one. `clause`: where a remark begins. */
-export function withCommas(text: string, surely = SURELY, clause = 0): string {
+/** Speech has no commas. What was typed with marks keeps its own. `surely`: how much has to tell of one. */
+export function withCommas(text: string, surely = SURELY): string {
   if (/[,;:](?!\d|\s*$)/.test(text)) return text;
   const tokens = tokensOf(text);
   const between = tokens.map(({ start }, i) => text.slice(tokens[i - 1]?.end ?? start, start));
@@ -18,16 +14,13 @@ export function withCommas(text: string, surely = SURELY, clause = 0): string {
     tokens.map(({ word }) => word),
     between.map((gap, i) => !i || gap.includes('\n')),
   );
-  const isComma = ({ word, start }: { word: string; start: number }, i: number): boolean => {
+  const isComma = ({ word }: { word: string }, i: number): boolean => {
     const last = tokens[i - 1];
     // «T3b» and «Т2-сигнал» are one word.
     if (!last || /^-?$/.test(between[i]!)) return false;
     // «Переломы 5 6 и 7 рёбер», but not «52 × 40 мм»
     if (/^\d/.test(word) && /^\d/.test(last.word)) return !between[i]!.trim();
-    // «Нет, частичный разрыв», but «нет свободной жидкости»
-    if (i === 1 && last.word === 'нет') return !tokens.some((one) => isSaidAbsent(one.word));
-    const tells = last.end <= clause && clause <= start ? TELLS : 0;
-    return Math.log((1 - marks[i]!.none) / marks[i]!.none) + tells > surely;
+    return Math.log((1 - marks[i]!.none) / marks[i]!.none) > surely;
   };
   return tokens
     .map((token, i) => {

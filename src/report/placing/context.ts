@@ -1,5 +1,5 @@
 /** What the remarks before one tell of it, as `npm run learn` has learned it. */
-import { contextPlaces, sidedPlaces, sideIn } from './contextTraits.ts';
+import { contextPlaces } from './contextTraits.ts';
 import { scorerOf } from './learned.ts';
 import context from './learned-context.json';
 
@@ -13,7 +13,3 @@ const concludes = scorerOf(context.concludes);
 /** Above 0 for what rather belongs to a conclusion than to the description. */
 export const conclusiveness = (before: readonly Words[], words: Words): number =>
   concludes(contextPlaces(before, words));
-
-const sided = scorerOf(context.sided);
-/** Whether a remark by itself has to name a side: «лёгкое чистое», but not «сердце не увеличено». */
-export const lacksSide = (words: Words): boolean => !words.some(sideIn) && sided(sidedPlaces(words)) > 1;

@@ -10,8 +10,6 @@ const stemsOf = (words: Words): string[] =>
 /** «Хрящ на нём», «канал здесь» */
 const PRONOUN = /^(?:н?(?:его|ему|ими?|их|е[ейю])|нем|он[аои]?|эт(?:от|[аиоу]|ого|о[йм]|их|ими?)|там|тут|здесь)$/;
 
-export const hasPronoun = (words: Words): boolean => words.some((word) => PRONOUN.test(word));
-
 /** Where the weights of all that it shows stand. `before`: the words of the remarks before it. */
 export function contextPlaces(before: readonly Words[], words: Words): number[] {
   const last = before.at(-1) ?? [];
@@ -35,7 +33,3 @@ export function contextPlaces(before: readonly Words[], words: Words): number[] 
 
 /** Of which side it speaks: «слева», «правая». */
 export const sideIn = (word: string): string | undefined => /^с?(прав|лев)(?!ил)/.exec(word)?.[1];
-
-/** What tells whether it has to name a side: all its other words. */
-export const sidedPlaces = (words: Words): number[] =>
-  qualityFeatures(words.filter((word) => !sideIn(word))).map((trait) => placeOf(trait) % (PLACES / 8));

@@ -3,12 +3,12 @@
 import { lazily } from '../../base/lazily.ts';
 import type { ReportTemplate } from '../../base/records/report.ts';
 import templates from '../templates/templates.json';
+import { isFinding, isNoun, isStructure } from './learned.ts';
 import { isAdjective } from './wordForms.ts';
 import { plainWords } from './words.ts';
 
 const SIDE = /* no-i18n */ /^с(?:права|лева)$/;
 const described = (templates as ReportTemplate[]).flatMap(({ sections }) => sections.filter(({ k }) => !k));
-const titles = lazily(() => new Set(described.map(({ t }) => plainWords(t).join(' '))));
 const names = lazily(() => {
   // «Свободная» tells how the fluid is.
   const words = described.flatMap(({ t, aliases = [] }) =>
@@ -20,5 +20,13 @@ const names = lazily(() => {
 /** «Почки», and «поджелудочная» by itself. */
 export const namesOrgan = (word: string): boolean => names().has(word);
 
-/** «Желудок и кишечник» */
-export const isTitle = (words: readonly string[]): boolean => titles().has(words.join(' '));
+/** «Печень», «пкс»: something is said of it. */
+const isName = (word: string): boolean =>
+  !SIDE.test(word) && !isFinding(word) && (namesOrgan(word) || (isStructure(word) && isNoun(word)));
+
+/** How many things are named, before anything is said of them: 2 in «печень и правая почка», 0 in «перикард обычный». */
+export function namesOnly(words: readonly string[]): number {
+  const names = words.filter((word) => isName(word) && !isAdjective(word));
+  const isAll = words.every((word) => isName(word) || isAdjective(word) || word === 'и');
+  return isAll && isName(words.at(-1) ?? '') ? Math.max(1, names.length) : 0;
+}

@@ -5,10 +5,10 @@ import { withCommas } from './commas.ts';
 import { sideIn } from './contextTraits.ts';
 import { cutIntoRemarks, type Gap, type Part } from './cuts.ts';
 import { type Token, tokensOf } from './features.ts';
-import { isNoun, isSaidAbsent, isStructure } from './learned.ts';
+import { isNoun, isSaidAbsent } from './learned.ts';
 import { marksBetween } from './marks.ts';
-import { isTitle, namesOrgan } from './organNames.ts';
-import { isAdjective, isPredicate, isPreposition } from './wordForms.ts';
+import { namesOnly } from './organNames.ts';
+import { isAdjective } from './wordForms.ts';
 import { wordsOf } from './words.ts';
 
 export interface Remark {
@@ -54,8 +54,8 @@ function wordsSaid(said: string): SaidWord[] {
     const between = said.slice(tokens[i - 1]?.end ?? 0, token.start);
     const isHeading = (!i || between.includes('\n')) && HEADING.test(said.slice(token.start));
     // «Справа переломы рёбер · слева рёбра целы»
-    const side = between.includes('\n') && said[token.end] === ' ' && /^с(?:лева|права)$/.test(token.word);
-    const last = side && tokens.findLast(({ word }, at) => at < i && sideIn(word));
+    const isSided = between.includes('\n') && /^с(?:лева|права)$/.test(token.word);
+    const last = isSided && tokens.findLast(({ word }, at) => at < i && sideIn(word));
     const next = tokens[i + 1]?.word ?? '';
     const leads = !!last && sideIn(last.word) !== sideIn(token.word) && (isNoun(next) || isAdjective(next));
     const isAnew = between.includes('\n') && takesBackAt(said, token);
@@ -68,30 +68,6 @@ function wordsSaid(said: string): SaidWord[] {
       paused: begins || between.includes('\n'),
     };
   });
-}
-
-/** «Кожа соски · лимфоузлы не изменены» says nothing of the first by itself. Before a breath one name may be a heading. */
-function saysNothingYet(words: readonly string[], next: string, isBreath: boolean): boolean {
-  // «Печень, поджелудочная», but «ось прямая» may be over.
-  const isName = (word: string) =>
-    isBreath ? namesOrgan(word) && !isAdjective(word) : namesOrgan(word) || isStructure(word);
-  const isListed = (word: string) => isName(word) || isAdjective(word) || word === 'и';
-  const names = words.filter((word, i) => isName(word) && (!isAdjective(word) || i === words.length - 1));
-  // «Печень и селезёнка · ферритин», «желудок и кишечник · сигмовидная кишка без дивертикулов»
-  const isOver = ![isListed, isPredicate, isPreposition].some((goesOn) => goesOn(next));
-  if (isOver || (isTitle(words) && (isBreath || words.includes('и')))) return false;
-  return names.length > Number(isBreath) && isName(words.at(-1)!) && words.every(isListed);
-}
-
-/** Names go on with what is said of them. */
-function withNamesJoined(parts: readonly Part[], words: readonly string[], tokens: readonly SaidWord[]): Part[] {
-  const joined: Part[] = [];
-  for (const { from, to } of parts) {
-    const last = joined.at(-1);
-    if (last && saysNothingYet(words.slice(last.from, from), words[from]!, tokens[from]!.paused)) last.to = to;
-    else joined.push({ from, to });
-  }
-  return joined;
 }
 
 type Apart = (before: readonly string[], behind: readonly string[]) => number;
@@ -124,7 +100,13 @@ export function* remarksIn(said: string, apart: Apart = () => 0): Steps<Remark[]
     for (let i = from + 1; i < to; i++)
       gaps[i]!.begins += APART_COUNTS * apart(words.slice(from, i), words.slice(i, to));
   }
-  const parts = withNamesJoined(yield* cutIntoRemarks(words, gaps), words, tokens);
+  const parts: Part[] = [];
+  for (const part of yield* cutIntoRemarks(words, gaps)) {
+    const last = parts.at(-1);
+    // «Печень, селезёнка и почки · не изменены»: a list of names says nothing yet.
+    if (last && namesOnly(words.slice(last.from, last.to)) > 1) last.to = part.to;
+    else parts.push({ ...part });
+  }
   return parts.map(({ from, to }) => {
     const first = tokens[from]!;
     const end = tokens[to]?.start ?? said.length;
@@ -151,18 +133,7 @@ const inOneLine = (said: string): string =>
     .replace(LINK, '');
 
 /** The text of a remark, with its commas. */
-export const textOf = (said: string, surely?: number, clause?: number): string =>
-  inOneLine(withCommas(said, surely, clause));
-
-/**
- * Two remarks that make one sentence. All of it tells where the commas stand, which may be a word beside: «щель чуть сужена · сверху,
- * справа нормальная».
- */
-export function inOneSentence(first: string, next: string): string {
-  if (/[:;]/.test(first + next)) return `${first}, ${next}`;
-  const [before, behind] = [first, next].map((text) => text.replace(/,(?!\d)/g, ''));
-  return textOf(`${before} ${behind}`, undefined, before!.length + 1);
-}
+export const textOf = (said: string, surely?: number): string => inOneLine(withCommas(said, surely));
 
 /** The pieces of a text that are remarks, as they stand in it. */
 export function piecesOf(text: string, apart?: Apart): string[] {

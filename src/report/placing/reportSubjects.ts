@@ -48,17 +48,11 @@ const holds = (words: readonly string[], others: readonly string[]): boolean =>
 /** «Обоих менисков», «остальные диски», «вышележащие сегменты»: of more than one section. */
 const OF_ALL = /(?<![а-я])(?:об(?:а|е|оих|еих|оими|еими)(?![а-я])|остальн|(?:выше|ниже)лежащ|всех )/;
 
-/** «Мениски» speaks of both where each has a section. */
-const namesSeveral = (text: string, title: string): boolean => {
-  const [one = ''] = /[а-я]+[бвгдзклмнпрстфх]$/.exec(low(title)) ?? [];
-  return one !== '' && new RegExp(`(?<![а-я])${one}(?:[иы]|ов|а[мх]и?)(?![а-я])`).test(low(text));
-};
-
 /** «Киста в печени и правой почке» names «Печень» and «Почки», «оба мениска» those of both sides. */
 export function isNamedIn({ t, aliases = [] }: SectionHeading, text: string): boolean {
   const said = stemsOf(text);
   const names = [t, ...aliases].flatMap((name) => name.split(/ и |, /)).map(stemsOf);
-  const isOfAll = OF_ALL.test(low(text)) || namesSeveral(text, t);
+  const isOfAll = OF_ALL.test(low(text));
   return names.some((name) => holds(said, name) || (isOfAll && holds(said, name.slice(-1))));
 }
 

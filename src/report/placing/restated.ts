@@ -3,7 +3,7 @@
 import { isNoun, isSaidAbsent } from './learned.ts';
 import type { Repair } from './repair.ts';
 import { isAttribute, isName, isSame, type Word } from './saidWords.ts';
-import { isAdjective, isPredicate, isPreposition } from './wordForms.ts';
+import { isAdjective, isPreposition } from './wordForms.ts';
 
 /** What is said of something else begins with it. */
 const isSubject = ({ kind, text }: Word): boolean => kind === 'other' && (isNoun(text) || isAdjective(text));
@@ -44,45 +44,11 @@ function saidAnew(remark: readonly Word[], said: readonly Word[], isSurely: bool
   return !isNew || old.length > said.length + 1 || old.some(isLost) ? [] : old;
 }
 
-/** The speaker goes back to the place, or to what he says of it: «очаг в мосту, ой, в продолговатом мозге», «цела, ой, разорвана». */
-function goneBack(remark: readonly Word[], said: readonly Word[], isSurely: boolean): readonly Word[] {
-  const [next, ...others] = said;
-  if (!next || !isSurely) return [];
-  if (isPredicate(next.text) && isPredicate(remark.at(-1)!.text)) return remark.slice(-1);
-  if (!isPreposition(next.text)) return [];
-  const isOfPlace = ({ kind, text }: Word) => !/number|finding/.test(kind) && !isPredicate(text);
-  const from = remark.findLastIndex(({ text }) => text === next.text);
-  const place = others.findIndex((word) => !isOfPlace(word));
-  // «Менингиома по фальксу 2 см, ой, по намёту»
-  const over = from + said.length;
-  const isFollowed =
-    from >= 0 && place < 0 && /number|finding/.test(remark[over]?.kind ?? '') && !isPreposition(remark[over - 1]!.text);
-  const old = remark.slice(from, isFollowed ? over : undefined);
-  // «В хвосте железы, ой, в теле» keeps its gland, and no size, finding or statement is lost.
-  const isWhole = old.length <= 1 + (place < 0 ? others.length : place);
-  return old[0]!.text === next.text && isWhole && old.every(isOfPlace) ? old : [];
-}
-
-/** «Воронка отклонена вправо, ой, нет, воронка по средней линии»: all that was said of it is said anew. */
-function ofSameSubject(remark: readonly Word[], said: readonly Word[], isSurely: boolean): readonly Word[] {
-  const [subject, ...others] = remark;
-  const isOther = ({ kind, text }: Word) => /number|level|finding/.test(kind) || isNoun(text);
-  const [again, next] = said;
-  const isAnew =
-    isSurely &&
-    next !== undefined &&
-    (isPredicate(next.text) || isPreposition(next.text)) &&
-    isNoun(subject!.text) &&
-    subject!.text === again!.text;
-  return isAnew && ![...others, ...said.slice(1)].some(isOther) ? remark : [];
-}
-
 /** All from some word on gives way to all new words. */
 export function restated(remark: readonly Word[], said: readonly Word[], isSurely: boolean): Repair | undefined {
-  const old = [reversed, saidAnew, goneBack, ofSameSubject]
-    .map((find) => find(remark, said, isSurely))
-    .find(({ length }) => length);
+  const opposite = reversed(remark, said);
+  const old = opposite.length ? opposite : saidAnew(remark, said, isSurely);
   const { end } = said.at(-1)!;
   const now = { ...said[0]!, kind: 'anew', text: '', end };
-  return old && { pairs: [{ was: { ...old[0]!, end: old.at(-1)!.end }, now }], end };
+  return old.length ? { pairs: [{ was: { ...old[0]!, end: old.at(-1)!.end }, now }], end } : undefined;
 }

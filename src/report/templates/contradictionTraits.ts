@@ -143,4 +143,4 @@ export function mostTold({ ready, words }: Traits, weights: ArrayLike<number>, s
 }
 
 /** A ready sentence leaves where a finding rather makes it untrue: signed beside that it harms, and a normal one less only annoys. */
-export const UNTRUE = 1;
+export const UNTRUE = 3;

@@ -7,7 +7,7 @@ import { wordStart } from '../../language/forms.ts';
 import { dNum } from '../../language/numbers.ts';
 import { sideOf } from '../../placing/changedWords.ts';
 import { conclusiveness } from '../../placing/context.ts';
-import { wordsAhead } from '../../placing/nameAhead.ts';
+import { withNameLeading } from '../../placing/nameAhead.ts';
 import { remarksIn } from '../../placing/remarks.ts';
 import { isAdvice } from './advice.ts';
 
@@ -56,7 +56,7 @@ const unannounced = memoizeByText((said): number => {
     const [other, side] = [all[at - 1]!, words].map(([first]) => sideOf(first!));
     const goesOn = other && side && other !== side;
     // «Шейный отдел позвоночника остеохондроз» describes.
-    if (at === all.length - 1 && wordsAhead(words.join(' '))) break;
+    if (at === all.length - 1 && withNameLeading(words.join(' ')).includes(':')) break;
     const surely = told - (isAfterBreath ? 0 : IN_BREATH) - (at === all.length - 1 ? ALONE : 0);
     if (surely > best.told && !goesOn) best = { start, told: surely };
   }

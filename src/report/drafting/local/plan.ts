@@ -5,23 +5,23 @@ import type { Correction } from '../../../base/records/drafts.ts';
 import { low } from '../../../base/wordEdges.ts';
 import { inOneGo, type Steps } from '../../../base/yielding.ts';
 import { saysCorrection, takesBack } from '../../language/corrections.ts';
-import { distinct, wordStart } from '../../language/forms.ts';
+import { distinct, dPlain, wordStart } from '../../language/forms.ts';
+import { isFormOf } from '../../language/nearWords.ts';
 import { asWritten } from '../../language/spelling.ts';
 import { namesOnlyStudy, studyOpened } from '../../placing/anyReport.ts';
 import { applyingCorrections, standing } from '../../placing/appliedCorrections.ts';
 import { isNoun, isStructure } from '../../placing/learned.ts';
 import { saysNormal } from '../../placing/normal.ts';
 import { textOf } from '../../placing/remarks.ts';
-import { onlyNames, type PlacedRemark, readerOf } from '../../placing/reportReader.ts';
+import { type PlacedRemark, readerOf } from '../../placing/reportReader.ts';
 import { ALL, type KnownSection, METHOD, OTHERS, WHOLE_STUDY } from '../../placing/reportSubjects.ts';
-import { isAdjective, isOblique, isPredicate } from '../../placing/wordForms.ts';
+import { isAdjective, isOblique } from '../../placing/wordForms.ts';
 import { plainWords, wordsOf } from '../../placing/words.ts';
 import { answered, lacksSize, withoutMarks } from '../calculated.ts';
 import { isAdvice } from '../conclusion/advice.ts';
 import { conclusionRange, dictatedConclusion, withoutAlsoConcluded } from '../conclusion/dictated.ts';
 import { isTalk, namesSide, onlyNamesStudy, studyWords } from '../pieces/idleWords.ts';
 import { conclusionIndex } from '../sections.ts';
-import { withCommasBehindName, withNamesJoined } from './joinedNames.ts';
 import { soundsGarbled } from './misheard.ts';
 
 export interface RoutingPlan {
@@ -44,24 +44,14 @@ const withTalkApart = (said: string, study: string): string =>
     isTalk(line) || (!at && (onlyNamesStudy(line, study) || namesSide(line, study))) ? `\n${line}\n` : line,
   );
 
-/** «Правая почка: в среднем сегменте киста», but «связка полностью разорвана» */
-function behindName(name: string, said: string): string {
-  const words = plainWords(said);
-  if (plainWords(name).every((word, i) => word === words[i])) return said;
-  const saysOfIt = isPredicate(words.find((word) => isPredicate(word) || !/(?:[^и]о|стью)$/.test(word)) ?? '');
-  return saysOfIt ? textOf(`${name} ${said}`) : `${name}: ${said}`;
-}
-
-/** What was named in a breath of its own leads the next. */
-function withNamesLeading(remarks: readonly PlacedRemark[]): PlacedRemark[] {
-  const led: PlacedRemark[] = [];
-  for (const { text, to } of remarks) {
-    const last = led.at(-1);
-    if (last?.to === to && to >= 0 && onlyNames(last.text))
-      led[led.length - 1] = { text: behindName(last.text, text), to };
-    else led.push({ text, to });
-  }
-  return led;
+/** «Правая почка:» on a line of its own is what comes next spoken of, unless that names something else. */
+function withNamesJoined(said: string, sections: readonly KnownSection[]): string {
+  const { namedIn } = readerOf(sections);
+  return said.replace(/^([^\n:]+):\n+(?=(.+))/gm, (whole, name: string, next: string) => {
+    if (sections.some(({ t }) => dPlain(t) === dPlain(name))) return whole;
+    const isNamedAgain = plainWords(next).some((word) => isFormOf(word, plainWords(name).at(-1)!));
+    return isNamedAgain || namedIn(next).length ? '' : `${name}\n`;
+  });
 }
 
 /** The remarks of a stretch of dictation, each under its section. */
@@ -70,16 +60,11 @@ function* remarksIn(stretch: string, sections: readonly KnownSection[]): Steps<P
   const method = sections.findIndex(({ t }) => t === METHOD);
   const [line = ''] = (method >= 0 && stretch.match(/\S.*/)) || [];
   const opened = studyOpened(line);
-  const said = opened ? stretch.replace(line, '') : stretch;
-  const remarks = yield* readerOf(sections).reading(withNamesJoined(withTalkApart(said, study), sections));
-  const read = remarks.map(({ text, to }) => ({ text: withCommasBehindName(text), to }));
-  // «На серии МРТ плечевого сустава сухожилие утолщено»
-  const named = opened ?? (method >= 0 ? studyOpened(read[0]?.text ?? '') : undefined);
-  if (named) read.splice(0, opened ? 0 : 1, { text: textOf(named), to: method });
+  const said = withTalkApart(opened ? stretch.replace(line, '') : stretch, study);
+  const remarks = yield* readerOf(sections).reading(withNamesJoined(said, sections));
+  if (opened) remarks.unshift({ text: textOf(opened), to: method });
   // Without ready text nothing else names it.
-  return withNamesLeading(
-    study.trim() ? read.filter(({ text, to }) => sections[to]?.k || !onlyNamesStudy(text, study)) : read,
-  );
+  return study.trim() ? remarks.filter(({ text, to }) => sections[to]?.k || !onlyNamesStudy(text, study)) : remarks;
 }
 
 const needsAttention = (text: string): boolean =>
