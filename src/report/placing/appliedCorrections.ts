@@ -13,7 +13,9 @@ import { dPlain } from '../language/forms.ts';
 import { numbersOf } from '../language/numbers.ts';
 import { withHyphens } from '../language/spelling.ts';
 import { UNIT } from '../language/units.ts';
+import { type Token, tokensOf } from './features.ts';
 import { isStructure } from './learned.ts';
+import { marksBetween } from './marks.ts';
 import { piecesOf } from './remarks.ts';
 import { repairOf, written } from './repair.ts';
 import { restated } from './restated.ts';
@@ -101,6 +103,24 @@ function withinBreath(told: string, turn: RegExpExecArray, after: string): Corre
   return found && { ...found, text: told.slice(0, from) + found.text };
 }
 
+/** So many characters around «нет» tell whether it denies. */
+const AROUND = 60;
+const UNLIKELY = 0.02;
+/** «Движения нет · правый желудочек 148 мл»: «нет» surely ends what was said before it, and takes nothing back. */
+function denies(told: string, turn: string, after: string): boolean {
+  if (!/^\s*нет[^а-яё]*\n/i.test(turn)) return false;
+  const before = told.slice(-AROUND).replace(/^\S*\s+/, '');
+  const near = before + turn + after.slice(0, AROUND);
+  const tokens = tokensOf(near);
+  const isPaused = ({ start }: Token, i: number) => !i || near.slice(tokens[i - 1]!.end, start).includes('\n');
+  const at = tokens.findIndex(({ start }) => start >= before.length);
+  const marks = marksBetween(
+    tokens.map(({ word }) => word),
+    tokens.map(isPaused),
+  );
+  return at > 0 && marks[at]!.none > 1 - UNLIKELY && (marks[at + 1]?.none ?? 1) < UNLIKELY;
+}
+
 /** The words that changed, and what they became. */
 function correctionOf(told: string, changed: string): Correction {
   const [was, now] = [told, changed].map((text) => text.split(/\s+/)) as [string[], string[]];
@@ -146,11 +166,13 @@ export function* applyingCorrections(said: string): Steps<Applied> {
     const [told, after] = [text.slice(from, turn.index), text.slice(end, end + NEAR)];
     // «Не 15, а 16» names the value that changes.
     const isNamed = turn.groups!.named !== undefined && !told.endsWith(turn.groups!.named);
-    const found =
-      (isNamed ? undefined : withValue(told, turn[0], after)) ??
-      withinBreath(told, turn, after) ??
-      corrected(told, turn, after) ??
-      amended(told, turn[0].replaceAll('\n', ' '), after);
+    const isDenial = denies(told, turn[0], after);
+    const found = isDenial
+      ? undefined
+      : ((isNamed ? undefined : withValue(told, turn[0], after)) ??
+        withinBreath(told, turn, after) ??
+        corrected(told, turn, after) ??
+        amended(told, turn[0].replaceAll('\n', ' '), after));
     // «Камней нет, ой, справа»: the next word may turn back, too.
     next = found ? from : turn.index + /^[^а-яё]*[а-яё]+/i.exec(turn[0])![0].length;
     if (!found) continue;

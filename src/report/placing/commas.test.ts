@@ -14,8 +14,7 @@ test.each([
   expect(withCommas(written.replaceAll(',', ''))).toBe(written);
 });
 
-// Known faults: the network has seen too little of the kind.
-test.fails.each(['в плотной части диффузия ограничена', 'рак CA19k'])('«%s» gets no comma', (written) => {
+test.each(['в плотной части диффузия ограничена', 'рак CA19k'])('«%s» gets no comma', (written) => {
   expect(withCommas(written)).toBe(written);
 });
 

@@ -34,8 +34,10 @@ interface SaidWord extends Token {
 
 /** So much of what the marks between words tell counts for the beginning of a remark. */
 const MARKS_COUNT = 3;
+/** A comma may stand between two remarks, but mostly stands within one. */
+const COMMA_BEGINS = 0.2;
 /** A comma between them must be so much more probable than a full stop, for two remarks to be clauses of one sentence. */
-const RATHER = Math.exp(0.5);
+const RATHER = Math.exp(0.2);
 const LEAST = 1e-3;
 
 /** «Печень:» in a line of its own */
@@ -86,7 +88,7 @@ export function* remarksIn(said: string, apart: Apart = () => 0): Steps<Remark[]
   );
   const gaps = tokens.map(({ begins, isJoined }, i): Gap => {
     const { none, comma, stop } = marks[i]!;
-    const tells = Math.log((stop + comma / 2 + LEAST) / (none + comma / 2 + LEAST));
+    const tells = Math.log((stop + COMMA_BEGINS * comma + LEAST) / (none + (1 - COMMA_BEGINS) * comma + LEAST));
     return {
       begins: isJoined || tokens[i - 1]?.leads ? -Infinity : i && MARKS_COUNT * tells,
       goesOn: begins ? -Infinity : 0,

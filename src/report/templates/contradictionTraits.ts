@@ -143,4 +143,4 @@ export function mostTold({ ready, words }: Traits, weights: ArrayLike<number>, s
 }
 
 /** A ready sentence leaves where a finding makes it untrue so surely. Where that is less sure, the doctor is asked to look at it. */
-export const UNTRUE = 3;
+export const UNTRUE = 2.5;

@@ -70,6 +70,9 @@ function* remarksIn(stretch: string, sections: readonly KnownSection[]): Steps<P
 const needsAttention = (text: string): boolean =>
   [saysCorrection, takesBack, lacksSize, soundsGarbled].some((isOpen) => isOpen(text));
 
+/** «Узел щитовидной железы · Рекомендовано УЗИ»: by itself it doesn't tell what is to be looked at, and stays where it was said. */
+const namesNoOrgan = (advice: string): boolean => /^\S+ \p{Lu}{2,}\.?$/u.test(advice);
+
 /** «Киста почки» says nothing more than «простая киста правой почки». */
 function isSaidBy(others: readonly string[], one: string): boolean {
   const words = wordsOf(one);
@@ -139,7 +142,7 @@ export function* planning(sections: KnownSection[], heard: string): Steps<Routin
   for (const stretch of [before, ...between]) yield* describe(stretch);
   if (last) {
     const sentences = dictatedConclusion(said, sections).split('\n');
-    const advised = advice < 0 ? [] : sentences.filter((one, i) => i > 0 && isAdvice(one));
+    const advised = advice < 0 ? [] : sentences.filter((one, i) => i > 0 && isAdvice(one) && !namesNoOrgan(one));
     const conclusion = withAdded(
       sentences.filter((one) => !advised.includes(one)),
       added,
