@@ -95,7 +95,7 @@ describe('on this computer', () => {
   });
 
   test('a correction that stays in the text is pointed out, and no conclusion is made of it', async () => {
-    const said = 'Киста печени 15 на 12 мм, извините, 7 мм.';
+    const said = 'Кисты печени 8, 12 и 15 мм, ой, 7 мм.';
     const { attention, sections, secs } = await localDraft(ABDOMEN, said);
     expect([attention, impressionDraft(sections, secs, [said])]).toEqual([[said], '']);
   });
