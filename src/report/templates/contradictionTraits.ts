@@ -142,5 +142,5 @@ export function mostTold({ ready, words }: Traits, weights: ArrayLike<number>, s
   return { ...most, score: RARELY + sum(ready) + most.score };
 }
 
-/** A ready sentence leaves where a finding makes it untrue so surely. Where that is less sure, the doctor is asked to look at it. */
-export const UNTRUE = 2.5;
+/** A ready sentence leaves where a finding rather makes it untrue: signed beside that it harms, and a normal one less only annoys. */
+export const UNTRUE = 1;
