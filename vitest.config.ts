@@ -63,7 +63,8 @@ export default defineConfig({
           environment: 'node',
           testTimeout: 3 * WAIT_MS,
           hookTimeout: WAIT_MS,
-          maxWorkers: Math.max(3, Math.floor(availableParallelism() / 2)),
+          // Half of the time they only wait.
+          maxWorkers: Math.max(3, Math.floor((2 * availableParallelism()) / 3)),
           // After the unit tests, which use all processors.
           sequence: { groupOrder: 1 },
         },

@@ -77,6 +77,12 @@ const OTHERWISE = /(?<![а-яё])(?:остальное|прочее|в оста�
 /** «Остальные диски без грыж»: of what wasn't spoken of last. */
 const REST = /(?<![а-яё])(?:остальны|прочи[ех]|(?:выше|ниже) ?(?:лежащ|расположенн|диск))/i;
 
+/** «В клиновидной пазухе содержимое остальные воздушны» tells of more than the others. */
+function tellsOfRest(text: string): boolean {
+  const at = text.search(REST);
+  return at >= 0 && plainWords(text.slice(0, at)).every((word) => isPreposition(word) || /^вс/.test(word));
+}
+
 const THIS_LEVEL = /(?<![а-яё])(?:на этом(?: же)? уровне|здесь|тут)(?: же)?(?![а-яё])/i;
 const LEVEL = /(?<!кореш[а-я]+ |[a-zа-яё\d-])(?:Th|[CLS])\d\d?(?:-(?:Th|[CLS])?\d\d?)?(?!\d)/g;
 /** The level that a text speaks of: the last pair of vertebrae, or the only one; empty for several. */
@@ -249,7 +255,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       const words = text === heard ? own : plainWords(text);
       const goesOn = last !== undefined && !remarks.at(-1)?.isNorm && leavesOutVerb(words, text, last.words);
       const isHeld = goesOn || named?.isSure || (last && isHeldBy(last, text));
-      const isRest = REST.test(text) && namedIn(text).length > 0;
+      const isRest = tellsOfRest(text) && namedIn(text).length > 0;
       const isNeeded = earlier.length ? reliance(earlier, own) : 0;
       // Behind a single remark that tells too little of going on.
       if (last && earlier.length > 1) last = { ...last, isNeeded };
