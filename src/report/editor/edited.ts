@@ -1,3 +1,4 @@
+// no-i18n-file: spoken Russian
 /** Carries out «замени 13 на 15», «вернее в средней» and «размер кисты там 12»: the likeliest of all that may be meant. */
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import { plural } from '../../kit/wording/plural.ts';

@@ -1,3 +1,4 @@
+// no-i18n-file: spoken Russian
 /** Remarks by themselves, where no report tells which sections there are. */
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import { isFinding, titles } from './learned.ts';
