@@ -63,8 +63,7 @@ export default defineConfig({
           environment: 'node',
           testTimeout: 3 * WAIT_MS,
           hookTimeout: WAIT_MS,
-          // Half of the time they only wait.
-          maxWorkers: Math.max(3, Math.floor((2 * availableParallelism()) / 3)),
+          maxWorkers: Math.max(3, Math.floor(availableParallelism() / 2)),
           // After the unit tests, which use all processors.
           sequence: { groupOrder: 1 },
         },
