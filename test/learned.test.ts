@@ -4,18 +4,21 @@ import figures from '../scripts/learning/figures.json';
 import { figuresOf, lostWords, marksBy, readBy } from '../scripts/learning/heldBack.mjs';
 import { marksDigest } from '../scripts/learning/marks.mjs';
 import { sourcesDigest } from '../scripts/learning/sources.mjs';
+import { topicsDigest } from '../scripts/learning/topics.mjs';
 import { plan } from '../src/report/drafting/local/plan.ts';
 import { asWritten } from '../src/report/language/spelling.ts';
 import learned from '../src/report/placing/learned.json';
 
 import context from '../src/report/placing/learned-context.json';
 import marks from '../src/report/placing/learned-marks.json';
+import topics from '../src/report/placing/learned-topics.json';
 import { saysNormal } from '../src/report/placing/normal.ts';
 
 test('the report has learned from all that it reads now; else run `npm run learn`', async () => {
   expect(learned.of).toBe(await sourcesDigest());
   expect(context.of).toBe(await contextDigest());
   expect(marks.of).toBe(await marksDigest());
+  expect(topics.of).toBe(await topicsDigest());
 });
 
 /** Raise these with the figures. */

@@ -24,6 +24,7 @@ import {
 import { type Before, sharesOf } from './shares.ts';
 import { leavesOutVerb, pairsIn, spineOf } from './spine.ts';
 import { plainOfTemplate } from './titles.ts';
+import { topicsOf } from './topics.ts';
 import { isAdjective, isPredicate, isPreposition } from './wordForms.ts';
 import { plainWords } from './words.ts';
 
@@ -152,12 +153,18 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
   }
 
   /** The subject of a remark, and its section. */
-  function placed(words: readonly string[], text: string, last: Last | undefined, segment: string) {
+  function placed(
+    words: readonly string[],
+    text: string,
+    last: Last | undefined,
+    segment: string,
+    topics?: ReadonlyMap<string, number>,
+  ) {
     const isThing = (word: string) => isFinding(word) || namesOrgan(word) || (isStructure(word) && isNoun(word));
     if (OTHERWISE.test(text) && !AS_BEFORE.test(text) && !words.some(isThing))
       return { subject: last?.subject ?? -1, to: WHOLE_STUDY };
     const told = plainWords(text.replace(COMPARED, ''));
-    const shares = sharesFor(told.some((word) => isFinding(word) || isStructure(word)) ? told : words, last);
+    const shares = sharesFor(told.some((word) => isFinding(word) || isStructure(word)) ? told : words, last, topics);
     const subject = shares.indexOf(Math.max(...shares));
     const ofSame = shares.reduce((sum, share, s) => (subjects[s]!.to === subjects[subject]!.to ? sum + share : sum), 0);
     if (isOfNone(words)) return { subject: subjectOf({ to: others }), to: others };
@@ -239,7 +246,9 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     let level = '';
     let isJoined = false;
     const earlier: (readonly string[])[] = [];
-    for (const { words: own, start, end, isClause, isAfterBreath } of yield* remarksIn(said, apart)) {
+    const found = yield* remarksIn(said, apart);
+    const topics = topicsOf(found);
+    for (const [n, { words: own, start, end, isClause, isAfterBreath }] of found.entries()) {
       yield;
       const named = nameIn(said.slice(start, end));
       if (named) {
@@ -254,12 +263,12 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       const text = isOfLevel ? heard.replace(THIS_LEVEL, `на уровне ${level}`) : heard;
       const words = text === heard ? own : plainWords(text);
       const goesOn = last !== undefined && !remarks.at(-1)?.isNorm && leavesOutVerb(words, text, last.words);
-      const isHeld = goesOn || named?.isSure || (last && isHeldBy(last, text));
+      const isHeld = goesOn || named?.isSure || (last && isHeldBy(last, heard));
       const isRest = tellsOfRest(text) && namedIn(text).length > 0;
+      // What names its level, or speaks of the others, needs no remarks around it.
+      const inContext = text === heard && !tellsOfRest(text) ? topics[n] : undefined;
       const isNeeded = earlier.length ? reliance(earlier, own) : 0;
-      // Behind a single remark that tells too little of going on.
-      if (last && earlier.length > 1) last = { ...last, isNeeded };
-      const place = isHeld ? last! : placed(words, text, isRest ? undefined : last, segment);
+      const place = isHeld ? last! : placed(words, text, isRest ? undefined : last, segment, inContext);
       // «Мышцы норма · сухожилия тоже»
       const saysNorm = own.at(-1) === 'норма' || (own.at(-1) === 'тоже' && remarks.at(-1)?.isNorm === true);
       const isNorm = isRest
