@@ -8,7 +8,7 @@ import { sourcesDigest } from './sources.mjs';
 const CODE = "export * from './placing/markTraits.ts';";
 const { gapPlaces, placeOfPause, seenWord } = await reportCode(CODE);
 
-const [ROUNDS, LAST] = [11, 4];
+const [ROUNDS, LAST] = [9, 3];
 /** So many of the reports are shown in each round. */
 const REPORTS = 0.5;
 /** An editor's marks tell more than a writer's, who might as well have set others. They are shown so many times. */

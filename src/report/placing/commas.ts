@@ -3,7 +3,7 @@ import { tokensOf } from './features.ts';
 import { marksBetween } from './marks.ts';
 
 /** Rather a comma too few than one too many. */
-const SURELY = 0.3;
+const SURELY = 0.4;
 
 /** «L1, L2 и L3» was written so by the program. */
 const TYPED = /[,;:](?!\d|\s*$| (?:Th|[CLS])\d)/;

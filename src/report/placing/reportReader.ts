@@ -265,10 +265,12 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       const goesOn = last !== undefined && !remarks.at(-1)?.isNorm && leavesOutVerb(words, text, last.words);
       const isHeld = goesOn || named?.isSure || (last && isHeldBy(last, heard));
       const isRest = tellsOfRest(text) && namedIn(text).length > 0;
-      // What names its level, or speaks of the others, needs no remarks around it.
-      const inContext = text === heard && !tellsOfRest(text) ? topics[n] : undefined;
+      // What names its level, speaks of the others, or compares, needs no remarks around it.
+      const isPlain = text === heard && !tellsOfRest(text) && !COMPARED.test(text);
       const isNeeded = earlier.length ? reliance(earlier, own) : 0;
-      const place = isHeld ? last! : placed(words, text, isRest ? undefined : last, segment, inContext);
+      const place = isHeld
+        ? last!
+        : placed(words, text, isRest ? undefined : last, segment, isPlain ? topics[n] : undefined);
       // «Мышцы норма · сухожилия тоже»
       const saysNorm = own.at(-1) === 'норма' || (own.at(-1) === 'тоже' && remarks.at(-1)?.isNorm === true);
       const isNorm = isRest

@@ -71,7 +71,8 @@ const needsAttention = (text: string): boolean =>
   [saysCorrection, takesBack, lacksSize, soundsGarbled].some((isOpen) => isOpen(text));
 
 /** «Узел щитовидной железы · Рекомендовано УЗИ»: by itself it doesn't tell what is to be looked at, and stays where it was said. */
-const namesNoOrgan = (advice: string): boolean => /^\S+ \p{Lu}{2,}\.?$/u.test(advice);
+const namesNoOrgan = (advice: string): boolean =>
+  /^(?:\S+ )?\p{Lu}{2,}(?: планово| в плановом порядке)?\.?$/u.test(advice);
 
 /** «Киста почки» says nothing more than «простая киста правой почки». */
 function isSaidBy(others: readonly string[], one: string): boolean {
