@@ -34,7 +34,8 @@ const ALONE = {
   ready: {
     learn: async () => ({ 'templates/contradictions': await contradictions((run) => inThread('readyRun', run)) }),
     measure: figuresOfReady,
-    tells: 'Percent of the untrue ready sentences that stay beside findings held back, and of the true ones that go:',
+    tells:
+      'Percent of the untrue ready sentences that stay unasked beside findings held back, and of the true ones that go:',
   },
   corrections: {
     learn: async () => ({ 'editor/learned-changes': await changes() }),

@@ -106,7 +106,8 @@ export function* remarksIn(said: string, apart: Apart = () => 0): Steps<Remark[]
   for (const part of yield* cutIntoRemarks(words, gaps)) {
     const last = parts.at(-1);
     // «Печень, селезёнка и почки · не изменены»: a list of names says nothing yet.
-    if (last && !tokens[part.from]!.begins && namesOnly(words.slice(last.from, last.to)) > 1) last.to = part.to;
+    const { begins, paused } = tokens[part.from]!;
+    if (last && !begins && namesOnly(words.slice(last.from, last.to)) > Number(paused)) last.to = part.to;
     else parts.push({ ...part });
   }
   return parts.map(({ from, to }) => {

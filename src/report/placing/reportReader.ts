@@ -100,6 +100,8 @@ function levelIn(text: string): string | undefined {
 const PROBABLE = 0.35;
 /** Else it may as well be said of what was described last. */
 const SURELY = 0.9;
+/** So few remarks tell little of each other. */
+const TELLING = 3;
 /** Nothing is less probable. */
 const NEVER = 1e-6;
 
@@ -247,7 +249,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     let isJoined = false;
     const earlier: (readonly string[])[] = [];
     const found = yield* remarksIn(said, apart);
-    const topics = topicsOf(found);
+    const topics = found.length < TELLING ? [] : topicsOf(found);
     for (const [n, { words: own, start, end, isClause, isAfterBreath }] of found.entries()) {
       yield;
       const named = nameIn(said.slice(start, end));
