@@ -85,6 +85,8 @@ function tellsOfRest(text: string): boolean {
 }
 
 const THIS_LEVEL = /(?<![а-яё])(?:на этом(?: же)? уровне|здесь|тут)(?: же)?(?![а-яё])/i;
+/** «Спинной мозг здесь не сдавлен» keeps its name. */
+const HERE = /^ (?:на этом|здесь|тут|там) /i;
 const LEVEL = /(?<!кореш[а-я]+ |[a-zа-яё\d-])(?:Th|[CLS])\d\d?(?:-(?:Th|[CLS])?\d\d?)?(?!\d)/g;
 /** The level that a text speaks of: the last pair of vertebrae, or the only one; empty for several. */
 function levelIn(text: string): string | undefined {
@@ -206,7 +208,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     if (!sections[named.to]!.x && !plainWords(named.name).some(isSubject)) return { to: named.to, rest, isSure: true };
     // «Печень селезёнка обычные» is a list.
     const isList = namedIn(rest).some((at) => at !== named.to);
-    if (/^\s*:/.test(rest) || (!isList && standsAlone(rest))) return { to: named.to, rest };
+    if (/^\s*:/.test(rest) || (!isList && !HERE.test(rest) && standsAlone(rest))) return { to: named.to, rest };
     // «Сосуды · расширены до 20 мм»
     return /^\s*\n/.test(rest) ? { to: named.to, rest: said } : undefined;
   }
@@ -275,9 +277,11 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
         : placed(words, text, isRest ? undefined : last, segment, isPlain ? topics[n] : undefined);
       // «Мышцы норма · сухожилия тоже»
       const saysNorm = own.at(-1) === 'норма' || (own.at(-1) === 'тоже' && remarks.at(-1)?.isNorm === true);
-      const isNorm = isRest
-        ? saysNormal(text)
-        : saysNorm && own.slice(0, -1).every((word) => isOfName(word) || heard.includes(capitalised(word)));
+      // «Остальные диски обычные» is told beside what is wrong with one of them.
+      const isNorm =
+        isRest && place.to !== discs
+          ? saysNormal(text)
+          : saysNorm && own.slice(0, -1).every((word) => isOfName(word) || heard.includes(capitalised(word)));
       // «Самый крупный в правой лобной доле» may as well be one of the foci that were told of there.
       const isApart = place.to !== last?.to && !remarks.some((one) => one.to === place.to);
       const isOfLast = !isHeld && !isRest && last && last.to >= 0 && isApart && text === heard && isNeeded > 1;
