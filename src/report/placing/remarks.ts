@@ -66,7 +66,8 @@ function wordsSaid(said: string): SaidWord[] {
       ...token,
       begins,
       leads,
-      isJoined: i > 0 && /^-?$/.test(between),
+      // «Левый сустав: в головке участок некроза»
+      isJoined: i > 0 && /^-?$|^: +$/.test(between),
       paused: begins || between.includes('\n'),
     };
   });

@@ -1,6 +1,7 @@
 // no-i18n-file: section titles
 /** Reads a dictation for a report: in which of the report's sections each remark belongs. */
 import { memoizeByText } from '../../base/memoizeByText.ts';
+import { low } from '../../base/wordEdges.ts';
 import { inOneGo, type Steps } from '../../base/yielding.ts';
 import { capitalised } from '../language/finishSentence.ts';
 import { distinct, dPlain, sentencesOf } from '../language/forms.ts';
@@ -184,10 +185,17 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     return sections.flatMap(({ k }, at) => (!k && isNamed(at) ? [at] : []));
   });
 
+  /** «Хрящ истончён» behind the kneecap's name: the ready text there tells of its cartilage, too. */
+  function tellsOfPart(to: number, text: string): boolean {
+    const [part = ''] = plainWords(text);
+    return isStructure(part) && isNoun(part) && low(sections[to]?.x ?? '').includes(part.slice(0, 4));
+  }
+
   /** What follows a section's name stands there, unless it names another. Conclusions resemble no description. */
   const isHeldBy = ({ to, isName }: Last, text: string): boolean =>
     sections[to]?.k === 'concl' ||
-    (isName === true && (segments[to] ? !pairsIn(text).length : !namedIn(text).some((at) => at !== to)));
+    (isName === true &&
+      (segments[to] ? !pairsIn(text).length : tellsOfPart(to, text) || !namedIn(text).some((at) => at !== to)));
 
   /** «Показания» names nothing that is there or not. */
   const isSubject = (word: string): boolean => isStructure(word) || isFinding(word);

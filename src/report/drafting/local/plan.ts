@@ -15,7 +15,7 @@ import { saysNormal } from '../../placing/normal.ts';
 import { textOf } from '../../placing/remarks.ts';
 import { type PlacedRemark, readerOf } from '../../placing/reportReader.ts';
 import { ALL, type KnownSection, METHOD, OTHERS, WHOLE_STUDY } from '../../placing/reportSubjects.ts';
-import { isAdjective, isOblique } from '../../placing/wordForms.ts';
+import { isAdjective, isOblique, isPredicate } from '../../placing/wordForms.ts';
 import { plainWords, wordsOf } from '../../placing/words.ts';
 import { answered, lacksSize, withoutMarks } from '../calculated.ts';
 import { isAdvice } from '../conclusion/advice.ts';
@@ -50,7 +50,11 @@ function withNamesJoined(said: string, sections: readonly KnownSection[]): strin
   return said.replace(/^([^\n:]+):\n+(?=(.+))/gm, (whole, name: string, next: string) => {
     if (sections.some(({ t }) => dPlain(t) === dPlain(name))) return whole;
     const isNamedAgain = plainWords(next).some((word) => isFormOf(word, plainWords(name).at(-1)!));
-    return isNamedAgain || namedIn(next).length ? '' : `${name}\n`;
+    // «Без динамики» names «Сравнение», but nothing that could be meant instead.
+    const namesOther = namedIn(next).some((at) => plainWords(sections[at]!.t).some(isStructure));
+    if (isNamedAgain || namesOther) return '';
+    // «Холедох · расширен» is one sentence.
+    return `${name}${isPredicate(plainWords(next)[0] ?? '') ? ' ' : ': '}`;
   });
 }
 
