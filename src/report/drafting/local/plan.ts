@@ -147,7 +147,10 @@ export function* planning(sections: KnownSection[], heard: string): Steps<Routin
   for (const stretch of [before, ...between]) yield* describe(stretch);
   if (last) {
     const sentences = dictatedConclusion(said, sections).split('\n');
-    const advised = advice < 0 ? [] : sentences.filter((one, i) => i > 0 && isAdvice(one) && !namesNoOrgan(one));
+    // «Очаг в S5, контроль через 3 месяца · рак правой доли»: advice between diagnoses is for the one before it.
+    const diagnosed = sentences.findLastIndex((one) => !isAdvice(one));
+    const advised =
+      advice < 0 ? [] : sentences.filter((one, i) => i > Math.max(0, diagnosed) && isAdvice(one) && !namesNoOrgan(one));
     const conclusion = withAdded(
       sentences.filter((one) => !advised.includes(one)),
       added,
