@@ -18,6 +18,7 @@ import { figuresOf as figuresOfOrders, orders, packedUsual } from './learning/or
 import { STEP } from './learning/packed.mjs';
 import { sourcesDigest } from './learning/sources.mjs';
 import { writtenWords } from './learning/spellings.mjs';
+import { learnTopics, TOPIC_NETWORKS, topics } from './learning/topics.mjs';
 import { wordVectors } from './learning/vectors.mjs';
 
 const from = (written) => dictations((breath) => written.get(breath) ?? breath);
@@ -33,7 +34,8 @@ const ALONE = {
   ready: {
     learn: async () => ({ 'templates/contradictions': await contradictions((run) => inThread('readyRun', run)) }),
     measure: figuresOfReady,
-    tells: 'Percent of the untrue ready sentences that stay beside findings held back, and of the true ones that go:',
+    tells:
+      'Percent of the untrue ready sentences that stay unasked beside findings held back, and of the true ones that go:',
   },
   corrections: {
     learn: async () => ({ 'editor/learned-changes': await changes() }),
@@ -49,6 +51,7 @@ const WORK = {
     breaths.map((breath) => [breath, asWritten(breath)]).filter(([breath, written]) => written !== breath),
   part: ({ part, written }) => learnPart(part, examples(), from(written)),
   marksNetwork: ({ seed, written }) => learnNetwork(from(written), seed),
+  topicsNetwork: ({ seed, written }) => learnTopics(from(written), seed),
   context: async (written) => ({ 'placing/learned-context': await context(from(written)) }),
   readyRun: learnRun,
   learn: (name) => ALONE[name].learn(),
@@ -112,10 +115,13 @@ const write = (files, space = 2) => {
 const addTo = (path, parts, space) =>
   write({ [path]: { ...JSON.parse(readFileSync(`src/report/${path}.json`, 'utf8')), ...parts } }, space);
 
-async function learnMarks(written) {
-  const networks = NETWORKS.map((seed) => inTurn('marksNetwork', { seed, written }));
-  return { 'placing/learned-marks': await marks(await Promise.all(networks)) };
-}
+const networks = (name, seeds, written) => Promise.all(seeds.map((seed) => inTurn(name, { seed, written })));
+const learnMarks = async (written) => ({
+  'placing/learned-marks': await marks(await networks('marksNetwork', NETWORKS, written)),
+});
+const topicsLearnt = async (written) => ({
+  'placing/learned-topics': await topics(await networks('topicsNetwork', TOPIC_NETWORKS, written)),
+});
 
 async function learnAll() {
   // The threads read with these.
@@ -137,7 +143,14 @@ async function learnAll() {
   /** They read with what is known by then. */
   const changes = Promise.all([words, counted]).then(() => inTurn('learn', 'corrections'));
   const ready = Promise.all([words, sections, normal]).then(() => inThread('learn', 'ready'));
-  const others = [ofMarks, inTurn('context', written), inTurn('learn', 'orders'), changes, ready];
+  const others = [
+    ofMarks,
+    topicsLearnt(written),
+    inTurn('context', written),
+    inTurn('learn', 'orders'),
+    changes,
+    ready,
+  ];
   write(Object.assign({}, ...(await Promise.all(others))));
   const remarks = await Promise.all([sections, cuts, normal, advice, words]);
   write({ 'placing/learned': Object.assign(always, ...remarks) }, 1);
@@ -164,6 +177,7 @@ else {
   const only = process.argv[2];
   if (!only) await learnAll();
   if (only === 'marks') write(await learnMarks(await writtenBreaths()));
+  if (only === 'topics') write(await topicsLearnt(await writtenBreaths()));
   if (only === 'context') write(await inThread(only, await writtenBreaths()));
   if (only in ALONE) write(await inThread('learn', only));
   const measured = Object.keys(ALONE).filter((name) => !only || only === name);

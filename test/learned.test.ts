@@ -4,31 +4,34 @@ import figures from '../scripts/learning/figures.json';
 import { figuresOf, lostWords, marksBy, readBy } from '../scripts/learning/heldBack.mjs';
 import { marksDigest } from '../scripts/learning/marks.mjs';
 import { sourcesDigest } from '../scripts/learning/sources.mjs';
+import { topicsDigest } from '../scripts/learning/topics.mjs';
 import { plan } from '../src/report/drafting/local/plan.ts';
 import { asWritten } from '../src/report/language/spelling.ts';
 import learned from '../src/report/placing/learned.json';
 
 import context from '../src/report/placing/learned-context.json';
 import marks from '../src/report/placing/learned-marks.json';
+import topics from '../src/report/placing/learned-topics.json';
 import { saysNormal } from '../src/report/placing/normal.ts';
 
 test('the report has learned from all that it reads now; else run `npm run learn`', async () => {
   expect(learned.of).toBe(await sourcesDigest());
   expect(context.of).toBe(await contextDigest());
   expect(marks.of).toBe(await marksDigest());
+  expect(topics.of).toBe(await topicsDigest());
 });
 
 /** Raise these with the figures. */
 const LEAST = {
-  reports: { section: 93, sentence: 96, normal: 97 },
-  spoken: { section: 89, sentence: 90, normal: 95 },
-  dictations: { section: 90, sentence: 91, normal: 98 },
+  reports: { section: 94, sentence: 96.5, normal: 97.5 },
+  spoken: { section: 91, sentence: 90.5, normal: 95 },
+  dictations: { section: 91.5, sentence: 91.5, normal: 98.5 },
 };
 
 test('it reads dictations that it has not learned from as well as the figures tell; else run `npm run learn measure`', () => {
   const marks = marksBy({ plan });
   expect({ ...figuresOf(readBy({ plan, saysNormal })), marks }).toEqual(figures);
-  expect(marks.faultless).toBeGreaterThan(50);
+  expect(marks.faultless).toBeGreaterThan(54);
   for (const [kind, least] of Object.entries(LEAST))
     for (const [question, percent] of Object.entries(least))
       expect(figures[kind as keyof typeof LEAST][question as 'section'], `${kind}, ${question}`).toBeGreaterThan(

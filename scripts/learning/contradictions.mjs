@@ -87,25 +87,25 @@ const HELD_BACK = 20;
 const findings = () =>
   texts().flatMap((text) => findingsIn(text).map((one, i) => ({ ...one, isHeldBack: i % HELD_BACK === 0 })));
 
-/** Of the ready sentences beside findings held back: how many percent of the untrue ones stay, and of the true ones go. */
+/** Of the ready sentences beside findings held back: how many percent of the untrue ones stay unasked, and of the true ones go. */
 export async function figures() {
   const program = await reportCode(PROGRAM);
-  const { contradiction, UNTRUE } = program;
+  const { contradiction, DOUBTFUL, UNTRUE } = program;
   const heldBack = findings().filter(({ isHeldBack }) => isHeldBack);
   const pairs = asRead(
     program,
     heldBack.flatMap((one) => one.pairs),
   );
-  const isTaken = ({ finding, title, sentence, share }) => contradiction(finding, title, sentence, share) > UNTRUE;
+  const surely = ({ finding, title, sentence, share }) => contradiction(finding, title, sentence, share);
   const percent = (some, isWrong) => Math.round((1000 * some.filter(isWrong).length) / some.length) / 10;
   return {
     untrueStay: percent(
       pairs.filter(({ isUntrue }) => isUntrue),
-      (pair) => !isTaken(pair),
+      (pair) => surely(pair) <= DOUBTFUL,
     ),
     trueGo: percent(
       pairs.filter(({ isUntrue }) => !isUntrue),
-      isTaken,
+      (pair) => surely(pair) > UNTRUE,
     ),
   };
 }

@@ -5,6 +5,7 @@ import { basename } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import { REPORT, reportCode } from './code.mjs';
+import { hashOf } from './random.mjs';
 import { learnRanker } from './ranker.mjs';
 import { reports } from './sources.mjs';
 
@@ -115,11 +116,11 @@ const TELLS_VALUE = /\d|лев|прав|не |перв|втор|верх|ниж|
 
 const fromReports = () =>
   reports()
-    .filter((line, i) => i % REPORTS_SHOWN === 0 && line.includes(' / '))
-    .flatMap((line, i) => {
+    .filter((line) => line.includes(' / ') && hashOf(line) % REPORTS_SHOWN === 0)
+    .flatMap((line) => {
       const breaths = line.replace(/\[[^\]]*\] ?/g, '').split(/ ?\/ ?/);
       const places = breaths.flatMap((breath, at) => (at && TELLS_VALUE.test(breath) ? at : []));
-      const at = places[(i * 7) % places.length];
+      const at = places[hashOf(line) % places.length];
       return at ? { told: breaths.slice(Math.max(0, at - 12), at).join('\n'), order: breaths[at] } : [];
     });
 
@@ -128,9 +129,11 @@ function unchanging(report, cues) {
   const dictated = markedDictations();
   const plainOf = (line) => line.replace(/\{[^}]*\}[a-z]+/g, ' ').trim();
   const fromDictations = dictated.flatMap((line, i) => {
-    if (/^#|\}(?:edit|undo|size)/.test(line) || i % SHOWN[0]) return [];
+    // Whatever is added elsewhere, the same are shown.
+    const chance = hashOf(line);
+    if (/^#|\}(?:edit|undo|size)/.test(line) || chance % SHOWN[0]) return [];
     const order = line.replace(/\}[a-z]+|[{<>]/g, '');
-    if (i % SHOWN[1] && !report.isMarked(order, cues)) return [];
+    if (chance % SHOWN[1] && !report.isMarked(order, cues)) return [];
     const before = dictated.slice(Math.max(0, i - 8), i);
     const told = before
       .slice(before.findLastIndex((one) => one[0] === '#') + 1)
@@ -235,6 +238,7 @@ const LEARNED = {
   'placing/learned': ['nouns', 'findings', 'structures', 'absent'],
   'placing/learned-context': [],
   'placing/learned-marks': [],
+  'placing/learned-topics': [],
   'placing/learned-words': ['size', 'words', 'vectors'],
   'editor/learned-orders': ['usual'],
 };

@@ -1,46 +1,31 @@
-// Learns where commas and full stops stand: a small recurrent neural network reads whole dictations from both ends, and the words
-// around a gap tell of it, too. By stochastic gradient descent, through all that was read. `marksNetwork.as` has the arithmetic.
-import { readFileSync } from 'node:fs';
-import { fileURLToPath } from 'node:url';
+// Learns where commas and full stops stand: recurrent neural networks read whole dictations, and the words around a gap tell of it, too.
 import { reportCode } from './code.mjs';
 import { COMMA, marked, markedFiles, NONE, STOP } from './marked.mjs';
 import { tokensOf } from './material.mjs';
-import { averaged, random } from './random.mjs';
+import { ANSWERS, fineBytes, GAPS, learnRecurrent, NETWORK, STEP, shuffled, TRAITS } from './network.mjs';
 import { sourcesDigest } from './sources.mjs';
 
 const CODE = "export * from './placing/markTraits.ts';";
 const { gapPlaces, placeOfPause, seenWord } = await reportCode(CODE);
 
-const [ROUNDS, LAST] = [8, 3];
+const [ROUNDS, LAST] = [9, 3];
+/** So many of the reports are shown in each round. */
+const REPORTS = 0.5;
 /** An editor's marks tell more than a writer's, who might as well have set others. They are shown so many times. */
 const MARKED = 5;
-const [RATE, START] = [0.04, 1e-3];
 /** So much of what is shown is hidden each time: whole words, what they look like, and what the words around a gap tell together. */
 const HIDE = { words: 0.1, traits: 0.25, gaps: 0.4 };
 
-const NETWORK = fileURLToPath(new URL('./marksNetwork.as', import.meta.url));
-async function network() {
-  // Those who only put networks together need no compiler, which takes seconds to load.
-  const { main: compile } = await import('assemblyscript/asc');
-  let binary;
-  const { error, stderr } = await compile(
-    ['network.ts', '--outFile', 'network.wasm', '-O3', '--enable', 'simd', '--noAssert', '--runtime', 'stub'],
-    {
-      readFile: (name) => (name === 'network.ts' ? readFileSync(NETWORK, 'utf8') : null),
-      writeFile: (_, contents) => {
-        binary = contents;
-      },
-      listFiles: () => [],
-    },
-  );
-  if (error) throw new Error(`${error.message}\n${stderr}`);
-  const { instance } = await WebAssembly.instantiate(binary, { env: { abort: () => {} } });
-  const known = Object.entries(instance.exports).map(([name, one]) => [
-    name,
-    one instanceof WebAssembly.Global ? one.value : one,
-  ]);
-  return Object.fromEntries(known);
-}
+const MARKS = [NONE, COMMA, STOP];
+const SIZES = {
+  ANSWERS: MARKS.length,
+  TRAIT_PLACES: 2 ** 15,
+  GAP_PLACES: 2 ** 19,
+  MOST_ANSWERS: MARKS.length,
+  MOST_TRAITS: 12,
+  MOST_GAPS: 28,
+  LONGEST: 1000,
+};
 
 /** A written or spoken report: the words that it holds, and the mark before each. */
 function itemOf({ remarks, isSpoken }) {
@@ -79,15 +64,6 @@ function sentencesOf({ words, allowed }) {
   return starts.map((from, n) => ({ from, to: starts[n + 1] ?? words.length }));
 }
 
-function shuffled(list, draw) {
-  const all = [...list];
-  for (let i = all.length - 1; i > 0; i--) {
-    const j = Math.floor(draw() * (i + 1));
-    [all[i], all[j]] = [all[j], all[i]];
-  }
-  return all;
-}
-
 /** How somebody may say it: only a part, in another order, and with other pauses. */
 function saidAgain(item, draw) {
   const { words, allowed, paused, isWritten, times } = item;
@@ -112,71 +88,42 @@ function saidAgain(item, draw) {
   return { words: order.map((at) => words[at]), marks, pauses };
 }
 
+/** By the bits of the marks that may stand. */
+const ALLOWED = Array.from({ length: 8 }, (_, allowed) => MARKS.map((mark, i) => 2 * i + Number((allowed & mark) > 0)));
+
+/** Its words as they are shown this time, each with the marks that may stand before it. */
+function show(item, write, draw) {
+  const { words, marks, pauses } = saidAgain(item, draw);
+  for (const [i, word] of words.entries()) {
+    write.begin(i);
+    write(i, TRAITS, [placeOfPause(pauses[i])]);
+    if (draw() >= HIDE.words) write(i, TRAITS, word.places, HIDE.traits);
+    if (!i || !marks[i]) continue;
+    write(i, ANSWERS, ALLOWED[marks[i]]);
+    write(i, GAPS, gapPlaces(words, i), HIDE.gaps);
+  }
+  return words.length;
+}
+
 /** Several networks are asked, which began otherwise: where one errs, the others often don't. */
 export const NETWORKS = [3, 4];
 
 /** One of them, from the chance that begins at `seed`. */
 export async function learnNetwork(dictations, seed) {
-  const { memory, learn, weights, squares, input, ...sizes } = await network();
-  const { WEIGHTS, ENTRY, MOST_TRAITS, LONGEST, SIZE, UNITS, MARKS, TRAIT_PLACES, GAP_PLACES } = sizes;
-  const view = (Numbers, at, length) => new Numbers(memory.buffer, at, length);
-  const model = view(Float32Array, weights, WEIGHTS);
-  const entries = view(Int32Array, input, LONGEST * ENTRY);
-  view(Float32Array, squares, WEIGHTS).fill(START);
   const reports = [...new Set(dictations.splice(0))].filter(({ isReport }) => isReport).map(itemOf);
-  const items = [...reports, ...marked().map(itemOfMarked)].filter(({ words }) => words.length <= LONGEST);
-
-  const draw = random(seed);
-  const ofGaps = TRAIT_PLACES * SIZE;
-  const dense = ofGaps + MARKS * GAP_PLACES;
-  for (let i = 0; i < ofGaps; i++) model[i] = 0.1 * (2 * draw() - 1);
-  for (let i = dense; i < WEIGHTS; i++) model[i] = (2 * draw() - 1) / Math.sqrt(2 * SIZE + 1);
-
-  /** Writes those places that aren't hidden this time behind `at`, and gives how many they are. */
-  function showPlaces(places, hide, at) {
-    let count = 0;
-    for (let i = 0; i < places.length; i++) if (draw() >= hide) entries[at + count++] = places[i];
-    return count;
-  }
-  function show({ words, marks, pauses }) {
-    for (let i = 0; i < words.length; i++) {
-      const at = i * ENTRY;
-      entries[at] = marks[i];
-      entries[at + 3] = placeOfPause(pauses[i]);
-      entries[at + 1] = 1 + (draw() < HIDE.words ? 0 : showPlaces(words[i].places, HIDE.traits, at + 4));
-      entries[at + 2] = i && marks[i] ? showPlaces(gapPlaces(words, i), HIDE.gaps, at + 3 + MOST_TRAITS) : 0;
-    }
-  }
-  const shownTimes = items.flatMap((item) => Array.from({ length: item.times }, () => item));
-  const { known } = averaged({ known: model }, { rounds: ROUNDS, last: LAST }, () => {
-    for (const item of shuffled(shownTimes, draw)) {
-      const said = saidAgain(item, draw);
-      if (said.words.length < 2) continue;
-      show(said);
-      learn(said.words.length, RATE);
-    }
+  const items = [...reports, ...marked().map(itemOfMarked)].filter(({ words }) => words.length <= SIZES.LONGEST);
+  const ofRound = (draw) =>
+    items.flatMap((item) => (item.times > 1 ? Array(item.times).fill(item) : draw() < REPORTS ? item : []));
+  const { gaps, reads } = await learnRecurrent(ofRound, show, {
+    seed,
+    rounds: ROUNDS,
+    last: LAST,
+    sizes: SIZES,
+    shown: { traits: (1 - HIDE.words) * (1 - HIDE.traits), gaps: 1 - HIDE.gaps },
+    always: [false, true].map(placeOfPause),
   });
-
-  // All of it will be seen.
-  const part = (from, length, share = 1) => known.subarray(from, from + length).map((weight) => weight * share);
-  const traits = part(0, ofGaps, (1 - HIDE.words) * (1 - HIDE.traits));
-  for (const pause of [false, true]) {
-    const at = placeOfPause(pause) * SIZE;
-    traits.set(part(at, SIZE), at);
-  }
-  const gapsOf = (mark) => part(ofGaps + mark * GAP_PLACES, GAP_PLACES, 1 - HIDE.gaps);
-  const none = gapsOf(0);
-  const way = (2 * SIZE + 1) * 2 * SIZE;
-  const units = (2 * SIZE + 1) * UNITS;
-  return {
-    gaps: [1, 2].map((mark) => gapsOf(mark).map((weight, i) => weight - none[i])),
-    reads: {
-      traits: fineBytes(traits),
-      ways: [0, 1].map((n) => rounded(part(dense + n * way, way))),
-      units: rounded(part(dense + 2 * way, units)),
-      tells: [0, 1, 2].map((mark) => rounded(part(dense + 2 * way + units + mark * (UNITS + 1), UNITS + 1))),
-    },
-  };
+  const [none, ...others] = gaps;
+  return { gaps: others.map((weights) => weights.map((weight, i) => weight - none[i])), reads };
 }
 
 /** What `src/report/placing/learned-marks.json` holds. */
@@ -192,12 +139,5 @@ export const marks = async (networks) => ({
   ),
   networks: networks.map(({ reads }) => reads),
 });
-
-const STEP = 1 / 48;
-const fineBytes = (weights) =>
-  Buffer.from(
-    Int8Array.from(weights, (weight) => Math.max(-127, Math.min(127, Math.round(weight / STEP)))).buffer,
-  ).toString('base64');
-const rounded = (weights) => Array.from(weights, (weight) => Number(weight.toFixed(3))).join(' ');
 
 export const marksDigest = () => sourcesDigest(CODE, 'marks.mjs', [NETWORK, ...markedFiles()]);

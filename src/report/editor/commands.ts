@@ -60,6 +60,8 @@ const isOfReport = (word: string): boolean => isStructure(word) || isFinding(wor
 const isOfPatient = (word: string): boolean => isOfReport(word) || isAdjective(word) || /^с?(?:лев|прав)/.test(word);
 /** Not what is left of «это просто складка · от дыхания» and «гляну · в корональной» */
 const saysSomething = (text: string): boolean => /\d/.test(text) || dWords(text).some(isOfPatient);
+/** «Класс u2a», «ymrt2 n0»: nobody talks so. */
+const CODE = /[a-z]+\d|\d[a-z]/i;
 /** Not «почти» */
 const isToldOfPatient = (word: string): boolean =>
   /\d/.test(word) ||
@@ -455,7 +457,7 @@ export function heardIn(said: string, around: Around): Heard[] {
     : autoNamed(autotexts, normal);
   if (autotext) return [{ autotext, said: phrase }];
 
-  const orders = ordersIn(phrase);
+  const orders = ordersIn(phrase).filter(({ asks, said }) => asks !== 'talk' || !CODE.test(said));
   // «Объём сотри» asks for none.
   const mayAsk = orders.every(({ asks }) => /count|size|put/.test(asks) || (asks === 'talk' && ASKS_WHAT.test(phrase)));
   const request =

@@ -164,7 +164,7 @@ function amendedByAll(told: string, said: string): string | undefined {
   const changed = edited(told, said, isOrdered ? SURE.ordered : isMarked(said, cues) ? SURE.marked : SURE.other);
   // «Камень 6 мм · ой, там два камня» says nothing of the size.
   const isLost = !isOrdered && changed !== undefined && unitsIn(changed) < unitsIn(told);
-  return changed !== undefined && !isLost && keepsAll(told, said, changed) ? changed : undefined;
+  return changed !== undefined && changed !== told && !isLost && keepsAll(told, said, changed) ? changed : undefined;
 }
 
 /** «Спазма нет» in a breath with an order: words of reports, and of something that nobody spoke of before. */

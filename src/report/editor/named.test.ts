@@ -21,7 +21,7 @@ test.each([
   ['сосуды шеи проходимы\nв верхушках лёгких рубцы', 'рубцы из верхушек', 'сосуды шеи проходимы'],
 ])('"%s" without "%s"', (told, names, left) => expect(withoutNamed(told, names)).toBe(left));
 
-test.fails('what stands behind «заключение» goes without that word', () => {
+test('what stands behind «заключение» goes without that word', () => {
   expect(withoutNamed('заключение киста почки гепатоз', 'заключения кисту')).toBe('заключение гепатоз');
 });
 

@@ -14,7 +14,7 @@ import { readerOf } from '../placing/reportReader.ts';
 import { wordsOf } from '../placing/words.ts';
 import { TITLES } from '../plainReport.ts';
 import { contradiction } from '../templates/contradiction.ts';
-import { UNTRUE } from '../templates/contradictionTraits.ts';
+import { DOUBTFUL, UNTRUE } from '../templates/contradictionTraits.ts';
 import { clausesOf, concerns, foundIn, tellsNothing } from '../templates/foundIn.ts';
 import { toldOfSegment } from '../templates/segmentFindings.ts';
 import { exactText, isMeasured, isPicked, type Piece, piecesOf, piecesOfTemplate, tidyText } from './markup.ts';
@@ -98,9 +98,6 @@ function foundNow(finding: Finding): Finding | [] {
   const removed = clausesOf(finding.found).filter((clause) => REMOVED.test(clause));
   return removed.length ? { ...finding, found: removed.join('') } : [];
 }
-
-/** Where it is less surely untrue the doctor had better look at it. */
-const DOUBTFUL = 0;
 
 /** How surely a finding makes a ready sentence of another section untrue. */
 function denies(finding: Finding, t: string, at: number, sentence: string, denials: readonly Denial[]): number {

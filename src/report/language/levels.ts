@@ -23,13 +23,23 @@ const VERTEBRAE = Object.entries({
 }).map(([letter, said]) => ({ letter, said: new RegExp(`${WORD_START}(?:${said})(?=\\d\\d?${NO_SIZE})`, 'gi') }));
 
 /** «С2» is a vertebra of the neck, or one of the sacrum, or a segment of the lungs or the liver. */
-const PART =
-  /(?<![а-яё])ше(?:[ияею]|йн)(?![а-яё]?к)|(?<sacrum>крест(?!ооб)|копчик|(?<![а-яё])таз)|(?<organ>клетки|л[её]г(?:ких|кого|ком|оч)|бронх|печен|брюшн|дол(?:[яеи]|ях)(?! щит)(?![а-яё]))/i;
-const C_OR_S = new RegExp(`${WORD_START}[сc](?=\\d\\d?${NO_SIZE})`, 'gi');
+const ORGAN = /клетки|л[её]г(?:ких|кого|ком|оч)|бронх|печен|брюшн|дол(?:[яеи]|ях)(?! щит)(?![а-яё])/i;
+const PART = new RegExp(
+  `(?<![а-яё])ше(?:[ияею]|йн)(?![а-яё]?к)|(?<sacrum>крест(?!ооб)|копчик|(?<![а-яё])таз)|(?<organ>${ORGAN.source})`,
+  'i',
+);
+const C_OR_S = new RegExp(`(?<!\\d)${WORD_START}[сc](?=\\d\\d?${NO_SIZE})`, 'gi');
+/** The sacrum has five: neither «c7» nor «c5-c6» is of it. */
+const OF_NECK = /^.(?:[67]|5[\s-]+[сc]?6)(?!\d)/i;
 const withSacrum = (text: string, study: string): string =>
   text.replace(/.+/g, (breath) => {
     const { sacrum, organ } = (PART.exec(study) ?? PART.exec(breath))?.groups ?? {};
-    return sacrum || (organ && !/(?<![а-яё])тел|позвон/i.test(breath)) ? breath.replace(C_OR_S, 'S') : breath;
+    const isOfOrgan = organ && !/(?<![а-яё])тел|позвон/i.test(breath);
+    return sacrum || isOfOrgan
+      ? breath.replace(C_OR_S, (letter, at: number) =>
+          sacrum && !ORGAN.test(breath) && OF_NECK.test(breath.slice(at)) ? letter : 'S',
+        )
+      : breath;
   });
 
 /** «С7 т1» and «тэ 1 тэ 12» */
@@ -52,7 +62,10 @@ const ONE_MORE = new RegExp(`^\\s+и\\s+(?:крест(?!цов)|${LEVEL}\\b(?![\
 
 /** «В телах L2 L4 гемангиомы»: each has its own. */
 const OF_EACH = /очаг|гемангиом|метастаз|перелом|снижен|от[её]к/i;
-const BETWEEN_BODIES = new RegExp(`(?<=(?:тел|позвонк)[а-яё]* (?:${LEVEL},? )*${LEVEL}) (?=${LEVEL}\\b)`, 'gi');
+const BETWEEN_BODIES = new RegExp(
+  `(?<=(?:тел|позвонк|перелом|гемангиом|метастаз)[а-яё]* (?:${LEVEL},? )*${LEVEL}) (?=${LEVEL}\\b)`,
+  'gi',
+);
 
 /** Two that were said one after the other are a pair or the ends of a stretch, and more of them pairs or a list. */
 function withMarks(run: string, at: number, text: string): string {

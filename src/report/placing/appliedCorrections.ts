@@ -130,10 +130,14 @@ function correctionOf(told: string, changed: string): Correction {
   return { was: was.join(' '), now: now.join(' ') };
 }
 
+/** «15 на 12 мм, извините, 7 мм» may mean either number, or both. */
+const isPartOfSize = (told: string, said: string): boolean =>
+  /\d на \d[\d.,]*(?: ?[а-яё]+)?[\s,.]*$/i.test(told) && /^\d[\d.,]*(?! на \d)(?![\d.,])/.test(said);
+
 /** As a breath of its own would change it: «стенка цела, ой, стенка разорвана». */
 function amended(told: string, turn: string, after: string): Corrected | undefined {
   const [said] = /^.*?(?=[.!?;](?:\s|$)|\n|$)/.exec(after)!;
-  const isMeant = told.trim() && PLAIN_FIX.test(turn);
+  const isMeant = told.trim() && PLAIN_FIX.test(turn) && !isPartOfSize(told, said);
   const changed = isMeant ? amendedBy(told, turn.replace(/^[^а-яё]+/i, '') + said) : undefined;
   // «Печень 150 мм, простите, селезёнка 120 мм» may as well speak of both.
   const text = wordsOf(told).every((word) => !isStructure(word) || changed?.includes(word)) ? changed : undefined;

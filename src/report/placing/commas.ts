@@ -3,11 +3,14 @@ import { tokensOf } from './features.ts';
 import { marksBetween } from './marks.ts';
 
 /** Rather a comma too few than one too many. */
-const SURELY = 0.7;
+const SURELY = 0.4;
+
+/** «L1, L2 и L3» was written so by the program. */
+const TYPED = /[,;:](?!\d|\s*$| (?:Th|[CLS])\d)/;
 
 /** Speech has no commas. What was typed with marks keeps its own. `surely`: how much has to tell of one. */
 export function withCommas(text: string, surely = SURELY): string {
-  if (/[,;:](?!\d|\s*$)/.test(text)) return text;
+  if (TYPED.test(text.replace(/^[^,;:]*: /, ''))) return text;
   const tokens = tokensOf(text);
   const between = tokens.map(({ start }, i) => text.slice(tokens[i - 1]?.end ?? start, start));
   const marks = marksBetween(
@@ -17,7 +20,7 @@ export function withCommas(text: string, surely = SURELY): string {
   const isComma = ({ word }: { word: string }, i: number): boolean => {
     const last = tokens[i - 1];
     // «T3b» and «Т2-сигнал» are one word.
-    if (!last || /^-?$/.test(between[i]!)) return false;
+    if (!last || /^-?$|[,:]/.test(between[i]!)) return false;
     // «Переломы 5 6 и 7 рёбер», but not «52 × 40 мм»
     if (/^\d/.test(word) && /^\d/.test(last.word)) return !between[i]!.trim();
     return Math.log((1 - marks[i]!.none) / marks[i]!.none) > surely;

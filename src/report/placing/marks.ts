@@ -1,26 +1,14 @@
 /** Which marks belong between the words that were said: none, a comma or a full stop. */
 import { lazily } from '../../base/lazily.ts';
 import { memoizeByText } from '../../base/memoizeByText.ts';
-import { bytesIn } from './learned.ts';
 import learned from './learned-marks.json';
 import { gapPlaces, placeOfPause, seenWord } from './markTraits.ts';
-import { answersTo, type Network, toldBy } from './recurrent.ts';
+import { answersTo, networksOf, scaled, toldBy } from './recurrent.ts';
 
-const numbersIn = (text: string): Float64Array => Float64Array.from(text.split(' '), Number);
-const scaled = (bytes: string): Float32Array => Float32Array.from(bytesIn(bytes), (value) => value * learned.step);
 /** Where one errs, the other often doesn't. */
-const networks = lazily(() =>
-  learned.networks.map(
-    ({ traits, ways, units, tells }): Network => ({
-      traits: scaled(traits),
-      ways: ways.map(numbersIn),
-      units: numbersIn(units),
-      tells: tells.map(numbersIn),
-    }),
-  ),
-);
+const networks = lazily(() => networksOf(learned));
 /** What the words around a gap tell of a comma and a full stop, against nothing. */
-const gaps = lazily(() => learned.gaps.map(scaled));
+const gaps = lazily(() => learned.gaps.map((bytes) => scaled(bytes, learned.step)));
 
 /** How probable each is. */
 export interface Marks {

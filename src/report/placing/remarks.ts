@@ -35,7 +35,7 @@ interface SaidWord extends Token {
 /** So much of what the marks between words tell counts for the beginning of a remark. */
 const MARKS_COUNT = 3;
 /** A comma may stand between two remarks, but mostly stands within one. */
-const COMMA_BEGINS = 0.2;
+const COMMA_BEGINS = 0.12;
 /** A comma between them must be so much more probable than a full stop, for two remarks to be clauses of one sentence. */
 const RATHER = Math.exp(0.2);
 const LEAST = 1e-3;
@@ -66,7 +66,8 @@ function wordsSaid(said: string): SaidWord[] {
       ...token,
       begins,
       leads,
-      isJoined: i > 0 && /^-?$/.test(between),
+      // «Левый сустав: в головке участок некроза»
+      isJoined: i > 0 && /^-?$|^: +$/.test(between),
       paused: begins || between.includes('\n'),
     };
   });
@@ -74,7 +75,7 @@ function wordsSaid(said: string): SaidWord[] {
 
 type Apart = (before: readonly string[], behind: readonly string[]) => number;
 /** So much of what tells that two stretches of words speak of different things tells that a remark begins between them. */
-const APART_COUNTS = 0.2;
+const APART_COUNTS = 0.35;
 /** Where the words by themselves told of a beginning already. */
 const APART_AGAIN = 0.1;
 
@@ -106,7 +107,8 @@ export function* remarksIn(said: string, apart: Apart = () => 0): Steps<Remark[]
   for (const part of yield* cutIntoRemarks(words, gaps)) {
     const last = parts.at(-1);
     // «Печень, селезёнка и почки · не изменены»: a list of names says nothing yet.
-    if (last && namesOnly(words.slice(last.from, last.to)) > 1) last.to = part.to;
+    const { begins, paused } = tokens[part.from]!;
+    if (last && !begins && namesOnly(words.slice(last.from, last.to)) > Number(paused)) last.to = part.to;
     else parts.push({ ...part });
   }
   return parts.map(({ from, to }) => {

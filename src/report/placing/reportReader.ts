@@ -1,6 +1,7 @@
 // no-i18n-file: section titles
 /** Reads a dictation for a report: in which of the report's sections each remark belongs. */
 import { memoizeByText } from '../../base/memoizeByText.ts';
+import { low } from '../../base/wordEdges.ts';
 import { inOneGo, type Steps } from '../../base/yielding.ts';
 import { capitalised } from '../language/finishSentence.ts';
 import { distinct, dPlain, sentencesOf } from '../language/forms.ts';
@@ -24,6 +25,7 @@ import {
 import { type Before, sharesOf } from './shares.ts';
 import { leavesOutVerb, pairsIn, spineOf } from './spine.ts';
 import { plainOfTemplate } from './titles.ts';
+import { topicsOf } from './topics.ts';
 import { isAdjective, isPredicate, isPreposition } from './wordForms.ts';
 import { plainWords } from './words.ts';
 
@@ -84,6 +86,8 @@ function tellsOfRest(text: string): boolean {
 }
 
 const THIS_LEVEL = /(?<![а-яё])(?:на этом(?: же)? уровне|здесь|тут)(?: же)?(?![а-яё])/i;
+/** «Спинной мозг здесь не сдавлен» keeps its name. */
+const HERE = /^ (?:на этом|здесь|тут|там) /i;
 const LEVEL = /(?<!кореш[а-я]+ |[a-zа-яё\d-])(?:Th|[CLS])\d\d?(?:-(?:Th|[CLS])?\d\d?)?(?!\d)/g;
 /** The level that a text speaks of: the last pair of vertebrae, or the only one; empty for several. */
 function levelIn(text: string): string | undefined {
@@ -99,6 +103,8 @@ function levelIn(text: string): string | undefined {
 const PROBABLE = 0.35;
 /** Else it may as well be said of what was described last. */
 const SURELY = 0.9;
+/** So few remarks tell little of each other. */
+const TELLING = 3;
 /** Nothing is less probable. */
 const NEVER = 1e-6;
 
@@ -152,12 +158,18 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
   }
 
   /** The subject of a remark, and its section. */
-  function placed(words: readonly string[], text: string, last: Last | undefined, segment: string) {
+  function placed(
+    words: readonly string[],
+    text: string,
+    last: Last | undefined,
+    segment: string,
+    topics?: ReadonlyMap<string, number>,
+  ) {
     const isThing = (word: string) => isFinding(word) || namesOrgan(word) || (isStructure(word) && isNoun(word));
     if (OTHERWISE.test(text) && !AS_BEFORE.test(text) && !words.some(isThing))
       return { subject: last?.subject ?? -1, to: WHOLE_STUDY };
     const told = plainWords(text.replace(COMPARED, ''));
-    const shares = sharesFor(told.some((word) => isFinding(word) || isStructure(word)) ? told : words, last);
+    const shares = sharesFor(told.some((word) => isFinding(word) || isStructure(word)) ? told : words, last, topics);
     const subject = shares.indexOf(Math.max(...shares));
     const ofSame = shares.reduce((sum, share, s) => (subjects[s]!.to === subjects[subject]!.to ? sum + share : sum), 0);
     if (isOfNone(words)) return { subject: subjectOf({ to: others }), to: others };
@@ -173,10 +185,17 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     return sections.flatMap(({ k }, at) => (!k && isNamed(at) ? [at] : []));
   });
 
+  /** «Хрящ истончён» behind the kneecap's name: the ready text there tells of its cartilage, too. */
+  function tellsOfPart(to: number, text: string): boolean {
+    const [part = ''] = plainWords(text);
+    return isStructure(part) && isNoun(part) && low(sections[to]?.x ?? '').includes(part.slice(0, 4));
+  }
+
   /** What follows a section's name stands there, unless it names another. Conclusions resemble no description. */
   const isHeldBy = ({ to, isName }: Last, text: string): boolean =>
     sections[to]?.k === 'concl' ||
-    (isName === true && (segments[to] ? !pairsIn(text).length : !namedIn(text).some((at) => at !== to)));
+    (isName === true &&
+      (segments[to] ? !pairsIn(text).length : tellsOfPart(to, text) || !namedIn(text).some((at) => at !== to)));
 
   /** «Показания» names nothing that is there or not. */
   const isSubject = (word: string): boolean => isStructure(word) || isFinding(word);
@@ -197,7 +216,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     if (!sections[named.to]!.x && !plainWords(named.name).some(isSubject)) return { to: named.to, rest, isSure: true };
     // «Печень селезёнка обычные» is a list.
     const isList = namedIn(rest).some((at) => at !== named.to);
-    if (/^\s*:/.test(rest) || (!isList && standsAlone(rest))) return { to: named.to, rest };
+    if (/^\s*:/.test(rest) || (!isList && !HERE.test(rest) && standsAlone(rest))) return { to: named.to, rest };
     // «Сосуды · расширены до 20 мм»
     return /^\s*\n/.test(rest) ? { to: named.to, rest: said } : undefined;
   }
@@ -239,7 +258,9 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     let level = '';
     let isJoined = false;
     const earlier: (readonly string[])[] = [];
-    for (const { words: own, start, end, isClause, isAfterBreath } of yield* remarksIn(said, apart)) {
+    const found = yield* remarksIn(said, apart);
+    const topics = found.length < TELLING ? [] : topicsOf(found);
+    for (const [n, { words: own, start, end, isClause, isAfterBreath }] of found.entries()) {
       yield;
       const named = nameIn(said.slice(start, end));
       if (named) {
@@ -254,17 +275,21 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       const text = isOfLevel ? heard.replace(THIS_LEVEL, `на уровне ${level}`) : heard;
       const words = text === heard ? own : plainWords(text);
       const goesOn = last !== undefined && !remarks.at(-1)?.isNorm && leavesOutVerb(words, text, last.words);
-      const isHeld = goesOn || named?.isSure || (last && isHeldBy(last, text));
+      const isHeld = goesOn || named?.isSure || (last && isHeldBy(last, heard));
       const isRest = tellsOfRest(text) && namedIn(text).length > 0;
+      // What names its level, speaks of the others, or compares, needs no remarks around it.
+      const isPlain = text === heard && !tellsOfRest(text) && !COMPARED.test(text);
       const isNeeded = earlier.length ? reliance(earlier, own) : 0;
-      // Behind a single remark that tells too little of going on.
-      if (last && earlier.length > 1) last = { ...last, isNeeded };
-      const place = isHeld ? last! : placed(words, text, isRest ? undefined : last, segment);
+      const place = isHeld
+        ? last!
+        : placed(words, text, isRest ? undefined : last, segment, isPlain ? topics[n] : undefined);
       // «Мышцы норма · сухожилия тоже»
       const saysNorm = own.at(-1) === 'норма' || (own.at(-1) === 'тоже' && remarks.at(-1)?.isNorm === true);
-      const isNorm = isRest
-        ? saysNormal(text)
-        : saysNorm && own.slice(0, -1).every((word) => isOfName(word) || heard.includes(capitalised(word)));
+      // «Остальные диски обычные» is told beside what is wrong with one of them.
+      const isNorm =
+        isRest && place.to !== discs
+          ? saysNormal(text)
+          : saysNorm && own.slice(0, -1).every((word) => isOfName(word) || heard.includes(capitalised(word)));
       // «Самый крупный в правой лобной доле» may as well be one of the foci that were told of there.
       const isApart = place.to !== last?.to && !remarks.some((one) => one.to === place.to);
       const isOfLast = !isHeld && !isRest && last && last.to >= 0 && isApart && text === heard && isNeeded > 1;

@@ -12,9 +12,13 @@ export interface Subject {
 export interface Before {
   words: readonly string[];
   subject: number;
-  /** How surely what comes next makes sense only behind it; below 0 for what doesn't need it. */
-  isNeeded?: number;
 }
+
+/** So much of what the remarks around one tell counts beside its own words. */
+const AROUND = 1.5;
+/** What reports have no section for was learned of single remarks alone. It is that probable. */
+const UNLEARNED = 0.6;
+const NEVER = 1e-6;
 
 /** The places of what a word tells, by itself and with the one before: of «киста» in «почки киста», or in « киста» as the first. */
 const tellingOf = memoizeByText((both): readonly number[] => {
@@ -34,8 +38,6 @@ function toldBy(words: readonly string[], subjects: readonly Subject[]): number[
 const holdScore = scorer('holds');
 /** Reports go on about the last subject, dictations less surely so. */
 const GOES_ON = 0.95;
-/** What makes sense by itself goes on less surely, as far as its words tell of another section. */
-const BY_ITSELF = 0.3;
 
 function chancesOf(scores: readonly number[]): number[] {
   const most = Math.max(...scores);
@@ -47,14 +49,18 @@ function chancesOf(scores: readonly number[]): number[] {
 /** Tells for the subjects of one report. */
 export function sharesOf(subjects: readonly Subject[]) {
   const told = memoizeByText((words) => toldBy(words.split(' '), subjects));
-  return (words: readonly string[], before?: Before): number[] => {
+  /** `topics`: what the remarks around it tell. */
+  return (words: readonly string[], before?: Before, topics?: ReadonlyMap<string, number>): number[] => {
     const scores = [...told(words.join(' '))];
     const again = scores.pop()!;
     if (before && before.subject >= 0) {
       const places = holdFeatures(before.words, titles[subjects[before.subject]!.title]!, words).map(placeOf);
-      const other = Math.max(...chancesOf(scores).filter((_, subject) => subject !== before.subject));
-      const less = BY_ITSELF * other ** 2 * Math.min(0, before.isNeeded ?? 0);
-      scores[before.subject]! += GOES_ON * (again + holdScore(places)) + less;
+      scores[before.subject]! += GOES_ON * (again + holdScore(places));
+    }
+    if (topics) {
+      const around = chancesOf(subjects.map(({ title }) => topics.get(titles[title]!) ?? -Infinity));
+      for (const [s, { title }] of subjects.entries())
+        scores[s]! += AROUND * Math.log(topics.has(titles[title]!) ? Math.max(around[s]!, NEVER) : UNLEARNED);
     }
     return chancesOf(scores);
   };

@@ -9,15 +9,33 @@ const DEGENERATIVE = `${LUMBAR}-дегенеративные-изменения`
 const CERVICAL = 'позвоночник-шейный-отдел';
 const SHOULDER = 'суставы-плечевой-сустав-артроз';
 
-/** The ready sentences of `about` that still stand once `said` was found in the section `where`. */
-function standing(id: string, where: string, said: string, about: string): string {
+/** The ready sentences of `about`, judged once `said` was found in the section `where`. */
+function judgedOf(id: string, where: string, said: string, about: string) {
   const template = builtInTemplates.find((one) => one.id === id)!;
   const report = newReport(template);
   report.sections.find(({ t }) => t === where)!.said = said;
   const judged = judgeTemplate(report, template);
-  const sentences = judged[report.sections.findIndex(({ t }) => t === about)]!;
-  return sentences.flatMap(({ struck, notation }) => (struck ? [] : [notation])).join(' ');
+  return judged[report.sections.findIndex(({ t }) => t === about)]!;
 }
+
+/** Those that still stand. */
+const standing = (...found: Parameters<typeof judgedOf>): string =>
+  judgedOf(...found)
+    .flatMap(({ struck, notation }) => (struck ? [] : [notation]))
+    .join(' ');
+
+test('what is less surely untrue stays, and the doctor is asked to look at it', () => {
+  const judged = judgedOf(
+    'кт-головной-мозг',
+    'Вещество головного мозга',
+    'Борозды на этом уровне сглажены',
+    'Субарахноидальные пространства',
+  );
+  expect(judged.find(({ notation }) => notation.includes('не сдавлены'))).toMatchObject({
+    struck: false,
+    isDoubtful: true,
+  });
+});
 
 test.each([
   [
@@ -59,13 +77,6 @@ test.each([
     'Надколенник смещён кнаружи',
     'Кости',
     'Соотношения',
-  ],
-  [
-    'кт-головной-мозг',
-    'Вещество головного мозга',
-    'Борозды на этом уровне сглажены',
-    'Субарахноидальные пространства',
-    'не сдавлены',
   ],
   [
     'суставы-коленный-сустав-артроз',

@@ -142,5 +142,7 @@ export function mostTold({ ready, words }: Traits, weights: ArrayLike<number>, s
   return { ...most, score: RARELY + sum(ready) + most.score };
 }
 
-/** A ready sentence leaves where a finding rather makes it untrue: signed beside that it harms, and a normal one less only annoys. */
-export const UNTRUE = 1;
+/** A ready sentence leaves where a finding surely makes it untrue. */
+export const UNTRUE = 3;
+/** Where it rather does the doctor is asked to look at it. */
+export const DOUBTFUL = 0;

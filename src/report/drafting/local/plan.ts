@@ -15,7 +15,7 @@ import { saysNormal } from '../../placing/normal.ts';
 import { textOf } from '../../placing/remarks.ts';
 import { type PlacedRemark, readerOf } from '../../placing/reportReader.ts';
 import { ALL, type KnownSection, METHOD, OTHERS, WHOLE_STUDY } from '../../placing/reportSubjects.ts';
-import { isAdjective, isOblique } from '../../placing/wordForms.ts';
+import { isAdjective, isOblique, isPredicate } from '../../placing/wordForms.ts';
 import { plainWords, wordsOf } from '../../placing/words.ts';
 import { answered, lacksSize, withoutMarks } from '../calculated.ts';
 import { isAdvice } from '../conclusion/advice.ts';
@@ -50,7 +50,11 @@ function withNamesJoined(said: string, sections: readonly KnownSection[]): strin
   return said.replace(/^([^\n:]+):\n+(?=(.+))/gm, (whole, name: string, next: string) => {
     if (sections.some(({ t }) => dPlain(t) === dPlain(name))) return whole;
     const isNamedAgain = plainWords(next).some((word) => isFormOf(word, plainWords(name).at(-1)!));
-    return isNamedAgain || namedIn(next).length ? '' : `${name}\n`;
+    // «Без динамики» names «Сравнение», but nothing that could be meant instead.
+    const namesOther = namedIn(next).some((at) => plainWords(sections[at]!.t).some(isStructure));
+    if (isNamedAgain || namesOther) return '';
+    // «Холедох · расширен» is one sentence.
+    return `${name}${isPredicate(plainWords(next)[0] ?? '') ? ' ' : ': '}`;
   });
 }
 
@@ -71,7 +75,8 @@ const needsAttention = (text: string): boolean =>
   [saysCorrection, takesBack, lacksSize, soundsGarbled].some((isOpen) => isOpen(text));
 
 /** «Узел щитовидной железы · Рекомендовано УЗИ»: by itself it doesn't tell what is to be looked at, and stays where it was said. */
-const namesNoOrgan = (advice: string): boolean => /^\S+ \p{Lu}{2,}\.?$/u.test(advice);
+const namesNoOrgan = (advice: string): boolean =>
+  /^(?:\S+ )?\p{Lu}{2,}(?: планово| в плановом порядке)?\.?$/u.test(advice);
 
 /** «Киста почки» says nothing more than «простая киста правой почки». */
 function isSaidBy(others: readonly string[], one: string): boolean {
@@ -142,7 +147,10 @@ export function* planning(sections: KnownSection[], heard: string): Steps<Routin
   for (const stretch of [before, ...between]) yield* describe(stretch);
   if (last) {
     const sentences = dictatedConclusion(said, sections).split('\n');
-    const advised = advice < 0 ? [] : sentences.filter((one, i) => i > 0 && isAdvice(one) && !namesNoOrgan(one));
+    // «Очаг в S5, контроль через 3 месяца · рак правой доли»: advice between diagnoses is for the one before it.
+    const diagnosed = sentences.findLastIndex((one) => !isAdvice(one));
+    const advised =
+      advice < 0 ? [] : sentences.filter((one, i) => i > Math.max(0, diagnosed) && isAdvice(one) && !namesNoOrgan(one));
     const conclusion = withAdded(
       sentences.filter((one) => !advised.includes(one)),
       added,

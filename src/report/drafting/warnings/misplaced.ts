@@ -8,7 +8,7 @@ import { sectionAgrees, writtenSections } from '../sections.ts';
 
 /** So probable another section has to be, and so improbable its own. */
 const PROBABLE = 0.9;
-const IMPROBABLE = 0.02;
+const IMPROBABLE = 0.005;
 
 export function misplaced(sections: DraftSection[], secs: SectionTexts): DraftDoubt[] {
   const reader = reportReader(sections);

@@ -1,33 +1,36 @@
-// The arithmetic by which `marks.mjs` learns, in AssemblyScript: JavaScript would need many times as long. The same network reads in
-// `src/report/placing/recurrent.ts`, and its weights lie here as they do there.
+// The arithmetic by which recurrent networks learn, in AssemblyScript: JavaScript would need many times as long. The same network
+// reads in `src/report/placing/recurrent.ts`, and its weights lie here as they do there. `network.mjs` puts in front how many answers
+// there are, where the weights of traits lie, and how much there may be of each.
 
-/** So many numbers stand for a word, and as many for what is known after it. */
+/** So many numbers stand for a step, which is a word or a remark, and as many for what is known after it. */
 export const SIZE: i32 = 48;
 export const UNITS: i32 = 48;
-/** Nothing, a comma or a full stop. */
-export const MARKS: i32 = 3;
-export const TRAIT_PLACES: i32 = 1 << 15;
-export const GAP_PLACES: i32 = 1 << 19;
-export const LONGEST: i32 = 1000;
 
-/** A word's entry in `input`: which marks may stand before it, how many traits and gap traits follow, and their places. */
-export const MOST_TRAITS: i32 = 12;
-export const MOST_GAPS: i32 = 28;
-export const ENTRY: i32 = 3 + MOST_TRAITS + MOST_GAPS;
+/**
+ * A step's entry in `input`: how many answers it may have, how many traits it shows, and how many traits of its gap; then these. An
+ * answer is twice its number, and one more if it is right. Without any nothing is learned.
+ */
+const ANSWERS_AT: i32 = 3;
+const TRAITS_AT: i32 = ANSWERS_AT + MOST_ANSWERS;
+const GAPS_AT: i32 = TRAITS_AT + MOST_TRAITS;
+export const ENTRY: i32 = GAPS_AT + MOST_GAPS;
 
 const BOTH: i32 = 2 * SIZE;
-/** From a word, from what is known before it, and from what always holds, to how much of that is new, and what. */
+/** A step, and what is known from either side. */
+const ALL: i32 = 3 * SIZE;
+/** From a step, from what is known before it, and from what always holds, to how much of that is new, and what. */
 const WAY: i32 = (BOTH + 1) * BOTH;
 
 // Where each part begins in `weights`.
 const TRAITS: i32 = 0;
 const GAPS: i32 = TRAITS + TRAIT_PLACES * SIZE;
-const WAYS: i32 = GAPS + MARKS * GAP_PLACES;
+const WAYS: i32 = GAPS + ANSWERS * GAP_PLACES;
 const OF_UNITS: i32 = WAYS + 2 * WAY;
-const TELLS: i32 = OF_UNITS + (BOTH + 1) * UNITS;
+const TELLS: i32 = OF_UNITS + (ALL + 1) * UNITS;
 const TOLD: i32 = UNITS + 1;
 /** In fours, in which all is reckoned. */
-export const WEIGHTS: i32 = (TELLS + MARKS * TOLD + 3) & ~3;
+const OF_ANSWERS: i32 = (ANSWERS * TOLD + 3) & ~3;
+export const WEIGHTS: i32 = (TELLS + OF_ANSWERS + 3) & ~3;
 
 export const weights: usize = memory.data(WEIGHTS * 4, 16);
 /** The squares of all slopes so far, for AdaGrad. */
@@ -36,21 +39,20 @@ export const input: usize = memory.data(LONGEST * ENTRY * 4, 16);
 
 /** Matrices are multiplied by four lines at once; the last ones may go beyond the end. */
 const LINES: i32 = LONGEST + 4;
-const words: usize = memory.data(LINES * SIZE * 4, 16);
-const wordSlopes: usize = memory.data(LINES * SIZE * 4, 16);
+const steps: usize = memory.data(LINES * SIZE * 4, 16);
+const stepSlopes: usize = memory.data(LINES * SIZE * 4, 16);
 /** What is known from the beginning up to each gap, and from the end back to it. */
 const known: usize = memory.data(2 * LINES * SIZE * 4, 16);
 const knownSlopes: usize = memory.data(2 * LINES * SIZE * 4, 16);
-/** For each word how much of what is known behind it is new, and what; then their slopes. */
+/** For each step how much of what is known behind it is new, and what; then their slopes. */
 const news: usize = memory.data(2 * LINES * BOTH * 4, 16);
 
-/** What is known on both sides of each gap, and what the units make of it. */
-const heard: usize = memory.data(LINES * BOTH * 4, 16);
-const active: usize = memory.data(LINES * UNITS * 4, 16);
-/** The gaps that something is learned from. */
+/** The steps that something is learned from: what is known of them, and what the units make of it. */
 const taught: usize = memory.data(LINES * 4, 16);
-const tellSlopes: usize = memory.data(MARKS * TOLD * 4, 16);
-const scoresOfGap: usize = memory.data(MARKS * 4, 16);
+const heard: usize = memory.data(LINES * ALL * 4, 16);
+const active: usize = memory.data(LINES * UNITS * 4, 16);
+const tellSlopes: usize = memory.data(OF_ANSWERS * 4, 16);
+const scores: usize = memory.data(MOST_ANSWERS * 4, 16);
 
 // @ts-ignore: decorators of AssemblyScript
 @inline function place(part: usize, at: i32): usize {
@@ -276,36 +278,36 @@ function learnAlways(always: i32, outs: usize, length: i32, count: i32): void {
 }
 
 // @ts-ignore
-@inline function entry(word: i32, at: i32): i32 {
-  return load<i32>(place(input, word * ENTRY + at));
+@inline function entry(step: i32, at: i32): i32 {
+  return load<i32>(place(input, step * ENTRY + at));
 }
 
-function readWords(length: i32): void {
-  for (let word = 0; word < length; word++) {
-    const own = word * SIZE;
-    memory.fill(place(words, own), 0, SIZE * 4);
-    const count = entry(word, 1);
+function readSteps(length: i32): void {
+  for (let step = 0; step < length; step++) {
+    const own = step * SIZE;
+    memory.fill(place(steps, own), 0, SIZE * 4);
+    const count = entry(step, 1);
     for (let n = 0; n < count; n++) {
-      const from = TRAITS + entry(word, 3 + n) * SIZE;
-      for (let i = 0; i < SIZE; i += 4) setFour(words, own + i, f32x4.add(four(words, own + i), four(weights, from + i)));
+      const from = TRAITS + entry(step, TRAITS_AT + n) * SIZE;
+      for (let i = 0; i < SIZE; i += 4) setFour(steps, own + i, f32x4.add(four(steps, own + i), four(weights, from + i)));
     }
   }
 }
 
-// From the beginning on, the gap before a word is known before it, and the one behind it after it. On the way back it is the other
+// From the beginning on, what is before a step is known before it, and the one behind it after it. On the way back it is the other
 // way round.
 
 function readWay(way: i32, length: i32): void {
   const own = WAYS + way * WAY;
   const ofKnown = own + SIZE * BOTH;
   const lines = way * LINES * SIZE;
-  tellAll(own, own + BOTH * BOTH, words, SIZE, place(news, way * LINES * BOTH), BOTH, length);
+  tellAll(own, own + BOTH * BOTH, steps, SIZE, place(news, way * LINES * BOTH), BOTH, length);
   memory.fill(place(known, lines + way * length * SIZE), 0, SIZE * 4);
   for (let at = 0; at < length; at++) {
-    const word = way ? length - 1 - at : at;
-    const last = lines + (word + way) * SIZE;
-    const next = lines + (word + 1 - way) * SIZE;
-    const line = place(news, (way * LINES + word) * BOTH);
+    const step = way ? length - 1 - at : at;
+    const last = lines + (step + way) * SIZE;
+    const next = lines + (step + 1 - way) * SIZE;
+    const line = place(news, (way * LINES + step) * BOTH);
     tell(ofKnown, place(known, last), SIZE, line, BOTH);
     for (let i = 0; i < SIZE; i += 4) {
       const share = sigmoid(four(line, i));
@@ -319,17 +321,17 @@ function readWay(way: i32, length: i32): void {
   }
 }
 
-/** What would have been better to know and to see, from the last word read to the first. */
+/** What would have been better to know and to see, from the last step read to the first. */
 function teachWay(way: i32, length: i32): void {
   const own = WAYS + way * WAY;
   const ofKnown = own + SIZE * BOTH;
   const lines = way * LINES * SIZE;
   const ofNews = place(news, way * LINES * BOTH);
   for (let at = length - 1; at >= 0; at--) {
-    const word = way ? length - 1 - at : at;
-    const last = lines + (word + way) * SIZE;
-    const next = lines + (word + 1 - way) * SIZE;
-    const line = place(ofNews, word * BOTH);
+    const step = way ? length - 1 - at : at;
+    const last = lines + (step + way) * SIZE;
+    const next = lines + (step + 1 - way) * SIZE;
+    const line = place(ofNews, step * BOTH);
     for (let i = 0; i < SIZE; i += 4) {
       const slope = four(knownSlopes, next + i);
       const share = four(line, i);
@@ -341,56 +343,65 @@ function teachWay(way: i32, length: i32): void {
       setFour(knownSlopes, last + i, plus(four(knownSlopes, last + i), slope, rest));
     }
     tellBack(ofKnown, place(knownSlopes, last), SIZE, line, BOTH);
-    tellBack(own, place(wordSlopes, word * SIZE), SIZE, line, BOTH);
+    tellBack(own, place(stepSlopes, step * SIZE), SIZE, line, BOTH);
   }
-  learnMatrix(own, words, SIZE, ofNews, BOTH, length);
+  learnMatrix(own, steps, SIZE, ofNews, BOTH, length);
   learnMatrix(ofKnown, place(known, lines + way * SIZE), SIZE, ofNews, BOTH, length);
   learnAlways(own + BOTH * BOTH, ofNews, BOTH, length);
 }
 
-/** Whoever is so sure of the marks that may stand has nothing to learn from a gap. */
+/** Whoever is so sure of the right answers has nothing to learn from a step. */
 const SURE: f32 = 0.995;
 
-/** Writes the slopes of the gap's units over what they told; false if there is nothing to learn. */
+// @ts-ignore
+@inline function answerAt(at: i32, n: i32): i32 {
+  return entry(at, ANSWERS_AT + n) >> 1;
+}
+// @ts-ignore
+@inline function isRight(at: i32, n: i32): bool {
+  return (entry(at, ANSWERS_AT + n) & 1) == 1;
+}
+
+/** Writes the slopes of the step's units over what they told; false if there is nothing to learn. */
 function teachUnits(at: i32, units: usize): bool {
-  const allowed = entry(at, 0);
-  if (!allowed) return false;
+  const answers = entry(at, 0);
   const count = entry(at, 2);
-  const gaps = 3 + MOST_TRAITS;
   let most: f32 = -Infinity;
-  for (let mark = 0; mark < MARKS; mark++) {
-    const tells = TELLS + mark * TOLD;
+  for (let n = 0; n < answers; n++) {
+    const answer = answerAt(at, n);
+    const tells = TELLS + answer * TOLD;
     let score = get(weights, tells + UNITS);
     for (let unit = 0; unit < UNITS; unit++) score += get(weights, tells + unit) * max(get(units, unit), <f32>0);
-    for (let n = 0; n < count; n++) score += get(weights, GAPS + mark * GAP_PLACES + entry(at, gaps + n));
-    set(scoresOfGap, mark, score);
+    for (let i = 0; i < count; i++) score += get(weights, GAPS + answer * GAP_PLACES + entry(at, GAPS_AT + i));
+    set(scores, n, score);
     most = max(most, score);
   }
   let all: f32 = 0;
   let right: f32 = 0;
-  for (let mark = 0; mark < MARKS; mark++) {
-    const share = exponential(get(scoresOfGap, mark) - most);
-    set(scoresOfGap, mark, share);
+  for (let n = 0; n < answers; n++) {
+    const share = exponential(get(scores, n) - most);
+    set(scores, n, share);
     all += share;
-    if ((allowed >> mark) & 1) right += share;
+    if (isRight(at, n)) right += share;
   }
   if (right > SURE * all) return false;
 
-  for (let mark = 0; mark < MARKS; mark++) {
-    const share = get(scoresOfGap, mark);
-    const slope = share / all - ((allowed >> mark) & 1 ? share / max(right, <f32>1e-6) : 0);
-    set(scoresOfGap, mark, slope);
-    const own = mark * TOLD;
+  for (let n = 0; n < answers; n++) {
+    const answer = answerAt(at, n);
+    const share = get(scores, n);
+    const slope = share / all - (isRight(at, n) ? share / max(right, <f32>1e-6) : 0);
+    set(scores, n, slope);
+    const own = answer * TOLD;
     set(tellSlopes, own + UNITS, get(tellSlopes, own + UNITS) + slope);
-    for (let n = 0; n < count; n++) change(GAPS + mark * GAP_PLACES + entry(at, gaps + n), slope);
+    for (let i = 0; i < count; i++) change(GAPS + answer * GAP_PLACES + entry(at, GAPS_AT + i), slope);
   }
   for (let unit = 0; unit < UNITS; unit++) {
     const told = get(units, unit);
     let sum: f32 = 0;
     if (told > 0) {
-      for (let mark = 0; mark < MARKS; mark++) {
-        const slope = get(scoresOfGap, mark);
-        const own = mark * TOLD + unit;
+      for (let n = 0; n < answers; n++) {
+        const slope = get(scores, n);
+        const own = answerAt(at, n) * TOLD + unit;
         sum += slope * get(weights, TELLS + own);
         set(tellSlopes, own, get(tellSlopes, own) + slope * told);
       }
@@ -400,52 +411,61 @@ function teachUnits(at: i32, units: usize): bool {
   return true;
 }
 
-/** What the gaps between so many words tell of their marks, against those that may stand. */
-function teachGaps(length: i32): void {
-  for (let at = 1; at < length; at++) {
-    const line = place(heard, (at - 1) * BOTH);
-    memory.copy(line, place(known, at * SIZE), SIZE * 4);
-    memory.copy(place(line, SIZE), place(known, (LINES + at) * SIZE), SIZE * 4);
+/** What is known of each step tells of its answers, against the right ones. False if there is nothing to learn. */
+function teachAnswers(length: i32): bool {
+  let asked = 0;
+  for (let at = 0; at < length; at++) {
+    if (!entry(at, 0)) continue;
+    const line = place(heard, asked * ALL);
+    memory.copy(line, place(steps, at * SIZE), SIZE * 4);
+    memory.copy(place(line, SIZE), place(known, (at + 1) * SIZE), SIZE * 4);
+    memory.copy(place(line, BOTH), place(known, (LINES + at) * SIZE), SIZE * 4);
+    store<i32>(place(taught, asked), at);
+    asked++;
   }
-  tellAll(OF_UNITS, OF_UNITS + BOTH * UNITS, heard, BOTH, active, UNITS, length - 1);
-  memory.fill(tellSlopes, 0, MARKS * TOLD * 4);
+  tellAll(OF_UNITS, OF_UNITS + ALL * UNITS, heard, ALL, active, UNITS, asked);
+  memory.fill(tellSlopes, 0, OF_ANSWERS * 4);
   let count = 0;
-  for (let at = 1; at < length; at++) {
-    const units = place(active, (at - 1) * UNITS);
+  for (let n = 0; n < asked; n++) {
+    const at = load<i32>(place(taught, n));
+    const units = place(active, n * UNITS);
     if (!teachUnits(at, units)) continue;
     // What is learned from moves up.
     memory.copy(place(active, count * UNITS), units, UNITS * 4);
-    memory.copy(place(heard, count * BOTH), place(heard, (at - 1) * BOTH), BOTH * 4);
+    memory.copy(place(heard, count * ALL), place(heard, n * ALL), ALL * 4);
     store<i32>(place(taught, count), at);
     count++;
   }
+  if (!count) return false;
   for (let n = 0; n < count; n++) {
     const at = load<i32>(place(taught, n));
     const units = place(active, n * UNITS);
-    tellBack(OF_UNITS, place(knownSlopes, at * SIZE), SIZE, units, UNITS);
-    tellBack(OF_UNITS + SIZE * UNITS, place(knownSlopes, (LINES + at) * SIZE), SIZE, units, UNITS);
+    tellBack(OF_UNITS, place(stepSlopes, at * SIZE), SIZE, units, UNITS);
+    tellBack(OF_UNITS + SIZE * UNITS, place(knownSlopes, (at + 1) * SIZE), SIZE, units, UNITS);
+    tellBack(OF_UNITS + BOTH * UNITS, place(knownSlopes, (LINES + at) * SIZE), SIZE, units, UNITS);
   }
-  learnMatrix(OF_UNITS, heard, BOTH, active, UNITS, count);
-  learnAlways(OF_UNITS + BOTH * UNITS, active, UNITS, count);
-  for (let i = 0; i < MARKS * TOLD; i++) change(TELLS + i, get(tellSlopes, i));
+  learnMatrix(OF_UNITS, heard, ALL, active, UNITS, count);
+  learnAlways(OF_UNITS + ALL * UNITS, active, UNITS, count);
+  for (let i = 0; i < OF_ANSWERS; i += 4) changeFour(TELLS + i, four(tellSlopes, i));
+  return true;
 }
 
-/** Learns from the dictation of so many words in `input`. */
+/** Learns from the dictation of so many steps in `input`. */
 export function learn(length: i32, ownRate: f32): void {
   rate = ownRate;
-  readWords(length);
+  readSteps(length);
   for (let way = 0; way < 2; way++) {
     readWay(way, length);
     memory.fill(place(knownSlopes, way * LINES * SIZE), 0, (length + 1) * SIZE * 4);
   }
-  memory.fill(wordSlopes, 0, length * SIZE * 4);
-  teachGaps(length);
+  memory.fill(stepSlopes, 0, length * SIZE * 4);
+  if (!teachAnswers(length)) return;
   for (let way = 0; way < 2; way++) teachWay(way, length);
-  for (let word = 0; word < length; word++) {
-    const count = entry(word, 1);
+  for (let step = 0; step < length; step++) {
+    const count = entry(step, 1);
     for (let n = 0; n < count; n++) {
-      const at = TRAITS + entry(word, 3 + n) * SIZE;
-      for (let i = 0; i < SIZE; i += 4) changeFour(at + i, four(wordSlopes, word * SIZE + i));
+      const at = TRAITS + entry(step, TRAITS_AT + n) * SIZE;
+      for (let i = 0; i < SIZE; i += 4) changeFour(at + i, four(stepSlopes, step * SIZE + i));
     }
   }
 }
