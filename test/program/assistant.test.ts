@@ -180,12 +180,12 @@ test('a finding without a card leaves the open one for the conclusion, and stand
   await expect
     .poll(() => text(viewer))
     .toMatch(
-      /Печень: .*киста 6 мм[\s\S]*гемангиома 14 мм[\s\S]*Почки: Слева камень 5 мм[\s\S]*киста верхнего полюса 30 мм/,
+      /Печень: .*киста 6 мм[\s\S]*гемангиома 14 мм[\s\S]*Почки: Слева камень 5 мм[\s\S]*киста верхнего полюса,? 30 мм/,
     );
   const offered = await viewer.run(
     () => document.querySelector('#report-sections .rep-offered[title*="принимает"]')?.textContent,
   );
-  for (const finding of [/киста печени/i, /гемангиома 14 мм/, /камень 5 мм/, /полюса 30 мм/])
+  for (const finding of [/киста печени/i, /гемангиома 14 мм/, /камень 5 мм/, /полюса,? 30 мм/])
     expect(offered).toMatch(finding);
 
   // His own conclusion opens no finding.

@@ -30,6 +30,8 @@ const timer = pauseTimer(saveNow);
 const publishing = pauseTimer(publishCurrent);
 /** What waits has failed before, and the doctor was told. */
 let retrying = false;
+/** He was told so last, whatever he has written since. */
+let saysFailed = false;
 let saving: Promise<boolean> = Promise.resolve(true);
 
 /** The doctor has done nothing in it yet, on no day: nobody has read its ready text. */
@@ -129,14 +131,14 @@ async function save(held: StudyReport): Promise<boolean> {
   });
   if (saved) {
     if (held.unsaved) timer.ask(QUIET_MS);
-    if (retrying) tell('Описание сохранено');
+    if (saysFailed) tell('Описание сохранено');
   } else if (!retrying)
     tell(
       held.uid === UNKNOWN_UID
         ? 'В файлах нет UID исследования: описание не сохраняется. Скопируйте текст'
         : 'Описание не сохранилось: оно слишком большое (вставлена картинка?) или диск недоступен. Скопируйте текст',
     );
-  retrying = !saved;
+  retrying = saysFailed = !saved;
   return saved;
 }
 
