@@ -2,7 +2,8 @@
 // measures how well that reads the dictations that were held back; which ready sentences a finding makes untrue; and which words are
 // said to the program. `npm run learn measure` only measures the first, after a change of the code; `npm run learn ready` learns only
 // the second, `npm run learn orders` only the third, `npm run learn corrections` only what a doctor means who changes something,
-// `npm run learn context` only what the remarks before one tell of it, and `npm run learn marks` only where commas and full stops stand.
+// `npm run learn context` only what the remarks before one tell of it, `npm run learn marks` only where commas and full stops stand,
+// and `npm run learn topics` only which section the remarks around one tell of.
 import { readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { availableParallelism } from 'node:os';
 import { isMainThread, parentPort, Worker, workerData } from 'node:worker_threads';

@@ -176,7 +176,13 @@ test('a phrase that the history takes out leaves the other findings as they were
   const text = () => viewer.run(({ Report }) => Report.text());
   expect(await text()).toContain('25 мм');
   await page.click('#report-history-button');
-  await page.click('#report-history li:nth-child(4) button');
+  await page.locator('#report-history li ::-p-text(в правой почке киста)').wait();
+  await page.$$eval('#report-history li', (all) =>
+    all
+      .find(({ textContent }) => textContent?.includes('в правой почке киста'))!
+      .querySelector('button')!
+      .click(),
+  );
   expect(await text()).toMatch(/Печень: В печени киста 6 мм\.\nПочки: А в левой камень 5 мм\.$/);
   expect(await page.$$('#report-history li')).toHaveLength(2);
 });
