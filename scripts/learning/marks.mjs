@@ -8,11 +8,11 @@ import { sourcesDigest } from './sources.mjs';
 const CODE = "export * from './placing/markTraits.ts';";
 const { gapPlaces, placeOfPause, seenWord } = await reportCode(CODE);
 
-const [ROUNDS, LAST] = [9, 3];
+const [ROUNDS, LAST] = [8, 3];
 /** So many of the reports are shown in each round. */
 const REPORTS = 0.5;
 /** An editor's marks tell more than a writer's, who might as well have set others. They are shown so many times. */
-const MARKED = 5;
+const MARKED = 4;
 /** So much of what is shown is hidden each time: whole words, what they look like, and what the words around a gap tell together. */
 const HIDE = { words: 0.1, traits: 0.25, gaps: 0.4 };
 

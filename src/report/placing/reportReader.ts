@@ -123,7 +123,7 @@ interface Named {
 
 export function reportReader(sections: readonly KnownSection[]): ReportReader {
   const { subjects, discs } = subjectsOf(sections);
-  const { segments, sectionOf } = spineOf(sections, discs);
+  const { segments, sectionOf, isAlongSpine } = spineOf(sections, discs);
   const sharesFor = sharesOf(subjects);
   const names = sections
     .flatMap(({ t, aliases = [] }, to) =>
@@ -268,7 +268,9 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
         if (segments[named.to]) level = levelIn(sections[named.to]!.t) ?? level;
         last = { to: named.to, words: own, subject: subjectOf(named), isName: true };
       }
-      const heard = withNameLeading(named?.rest ?? said.slice(start, end));
+      // «Вирсунгов проток 2 мм · поджелудочная железа обычных размеров» keeps the name.
+      const isNamedLater = remarks.some(({ to }) => to === named?.to) && !/^\s*[:\n]/.test(named!.rest);
+      const heard = withNameLeading(isNamedLater ? said.slice(start, end) : (named?.rest ?? said.slice(start, end)));
       if (!heard) continue;
       // In its own section it has to name the level.
       const isOfLevel = level !== '' && levelIn(heard) === undefined;
@@ -290,9 +292,12 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
         isRest && place.to !== discs
           ? saysNormal(text)
           : saysNorm && own.slice(0, -1).every((word) => isOfName(word) || heard.includes(capitalised(word)));
+      const mayBeOfLast = !isHeld && !isRest && last && last.to >= 0 && text === heard;
       // «Самый крупный в правой лобной доле» may as well be one of the foci that were told of there.
-      const isApart = place.to !== last?.to && !remarks.some((one) => one.to === place.to);
-      const isOfLast = !isHeld && !isRest && last && last.to >= 0 && isApart && text === heard && isNeeded > 1;
+      const isNextToLast = isNeeded > 1 && place.to !== last?.to && !remarks.some((one) => one.to === place.to);
+      // «Дуральный мешок сдавлен» behind a disc's finding: only there it tells the level.
+      const tellsNoLevel = isOfLevel && segments[last?.to ?? -1] && isAlongSpine(place.to) && !saysNormal(text);
+      const isOfLast = mayBeOfLast && (isNextToLast || tellsNoLevel);
       const { subject, to } = isOfLast ? last! : place;
       earlier.push(words);
       if (discs >= 0) level = levelIn(text) ?? level;

@@ -35,6 +35,9 @@ export function leavesOutVerb(words: readonly string[], text: string, last: read
   return words.at(-1) === 'тоже' ? !text.includes(',') && saysNormal(last.join(' ')) : isOfLevel && last.some(says);
 }
 
+/** These are described for the whole spine, and may have a finding at one level. */
+const ALONG_SPINE = /канал|пластинки|опорные|спинной мозг|корешки/i;
+
 export function spineOf(sections: readonly SectionHeading[], discs: number) {
   const segments = sections.map(({ t }) => segmentLevel(t));
 
@@ -50,5 +53,7 @@ export function spineOf(sections: readonly SectionHeading[], discs: number) {
     return at >= 0 ? at : discs >= 0 ? discs : UNTOLD;
   }
 
-  return { segments, sectionOf };
+  const isAlongSpine = (to: number): boolean => ALONG_SPINE.test(sections[to]?.t ?? '');
+
+  return { segments, sectionOf, isAlongSpine };
 }
