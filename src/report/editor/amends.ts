@@ -5,6 +5,7 @@ import { likeness, type Word, wordsIn } from '../placing/changedWords.ts';
 import { isFinding, isNoun, isStructure } from '../placing/learned.ts';
 import type { Heard } from './commands.ts';
 import { ADVISES, amendedBy, cues, edited, freshIn, isValue, keepsAll } from './edited.ts';
+import { withoutThing } from './named.ts';
 import { isOrdering } from './orders.ts';
 
 /** «Киста правого, стоп, левого яичника» corrects itself, and nothing that was told before. */
@@ -29,6 +30,9 @@ function takesOutOther(told: string, part: Heard): boolean {
 
 /** Whether a breath changes what was told, rather than doing what was `heard` in it. */
 export function amends(told: string, said: string, heard: readonly Heard[]): boolean {
+  const [first] = heard;
+  const isUndone = first !== undefined && 'command' in first && first.command === 'undo' && heard.length === 1;
+  if (isUndone && withoutThing(told, first.said) !== undefined) return false;
   // «Воротник не снимайте» asks somebody else.
   const asks = PLAIN_FIX.test(said) || wordsIn(said).some(({ text }) => cues.has(text) && isOrdering(text));
   if (!heard.length && !asks && !freshIn(told, said).some(isValue)) return false;

@@ -7,7 +7,7 @@ import { changedBy } from './amends.ts';
 import { changeLines, turnTo } from './dictatedSections.ts';
 import { takenOut } from './edited.ts';
 import { addPhrase, changeRaw } from './freeDictation.ts';
-import { withBehind } from './named.ts';
+import { withBehind, withoutThing } from './named.ts';
 import { norm } from './phrases.ts';
 import { isFree, panel, shownReport } from './state.ts';
 
@@ -53,7 +53,7 @@ function changeHistory(told: readonly string[], changed: readonly string[]): voi
 }
 
 /** False where nothing that was dictated tells of it. */
-export const takeOut = (names: string, order: string): boolean => changeTold((told) => takenOut(told, names, order));
+export const takeOut = (names: string, order: string): boolean => changeTold((told) => withoutThing(told, order) ?? takenOut(told, names, order));
 export const addTo = (names: string, words: string): boolean =>
   changeDictated((told) => withBehind(told, names, words));
 

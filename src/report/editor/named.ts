@@ -10,6 +10,8 @@ import { namesOrgan } from '../placing/organNames.ts';
 import { piecesOf } from '../placing/remarks.ts';
 import { isAdjective, isAdverb, isOblique, isPredicate, isPreposition } from '../placing/wordForms.ts';
 import { wordsOf } from '../placing/words.ts';
+import { nominative } from './nominative.ts';
+import { isOrdering } from './orders.ts';
 import { norm } from './phrases.ts';
 
 /** Rather a comma too many. */
@@ -30,6 +32,9 @@ function placed(text: string, parts: readonly string[], from = 0): Part[] {
     return { text: part, start: from + start, end: from + end };
   });
 }
+
+/** «Небольшими», but not «кистой» */
+const describesNoun = (word: string): boolean => isAdjective(word) || (isOblique(word) && !isFound(nominative(word)));
 
 /** «Выпот справа» is the one «в правом суставе». */
 const isSame = (told: string, named: string): boolean =>
@@ -105,7 +110,7 @@ function nameIn({ text, start }: Part, named: readonly string[]): Part | undefin
   const first = placeOf((told) => isSame(told, named[0]!));
   let at = first < 0 ? placeOf((told) => named.some((word) => isSame(told, word))) : first;
   const isOwn = [isNoun, isAdjective, isFound].some((is) => is(firstOf(words[at]?.text ?? '')));
-  while (at > 0 && isAdjective(firstOf(words[at - 1]!.text))) at--;
+  while (at > 0 && describesNoun(firstOf(words[at - 1]!.text))) at--;
   const before = firstOf(words[at - 1]?.text ?? '');
   if (/^(?:со?|без)$/.test(before)) return words[at - 1];
   return at > 0 && !BEGINS.test(before) && (isPreposition(before) || !isOwn) ? undefined : words[at];
@@ -118,12 +123,13 @@ const without = (text: string, from: number, to: number): string =>
     .replace(/\n{2,}/g, '\n')
     .trim();
 
-/** Whether some phrase told all these words, in whatever form. */
+/** The phrases that tell all these words, in whatever form. */
+const linesWith = (told: string, named: readonly string[]): string[] =>
+  told.split('\n').filter((line) => shared(line, named) === named.length);
+
 export const isToldIn = (told: string, words: string): boolean => {
   const named = wordsNamed(words);
-  return (
-    named.some((word) => /[а-я]{4}/.test(word)) && told.split('\n').some((line) => shared(line, named) === named.length)
-  );
+  return named.some((word) => /[а-я]{4}/.test(word)) && linesWith(told, named).length > 0;
 };
 
 /** Undefined where nothing tells of it, or it can't be told from something else. */
@@ -149,7 +155,9 @@ export function withoutNamed(said: string, names: string): string | undefined {
   const from = nameIn(clause, named);
   const at = clauses.indexOf(clause);
   const isQuality = from !== undefined && /^(?:со?|без)$/i.test(from.text);
-  const next = isQuality ? clauses[at + 1] : clauses.slice(at + 1).find(({ text }) => !describes(text));
+  // «Узел с ободком 17 мм» keeps its size.
+  const hasSize = isQuality && !isFound(wordsOf(told.slice(remark.start, from.start)).at(-1) ?? '');
+  const next = clauses.slice(at + 1).find(({ text }) => !(isQuality ? hasSize && /^\d/.test(text) : describes(text)));
   const isFirst = !at && !(from && saysSomething(told.slice(remark.start, from.start)));
   // It is what the remark speaks of, or only tells where something is. «Про смещение» leaves «сломана дужка, отломки смещены».
   const isOwnClause = !from && at > 0 && saysSomething(told.slice(remark.start, clause.start));
@@ -158,7 +166,8 @@ export function withoutNamed(said: string, names: string): string | undefined {
   if (isWhole && !from && !named.some(isNamePart) && wordsOf(clause.text).some((word) => isSame(word, named[0]!)))
     return undefined;
   // «В почке» holds for the next finding, too, unless that has a place of its own.
-  const keepsPlace = !at && next && !isPreposition(firstOf(next.text.replace(AND, '')));
+  const isNear = next && !told.slice(clause.start, next.start).includes('\n');
+  const keepsPlace = !at && isNear && !isPreposition(firstOf(next.text.replace(AND, '')));
   const isFrom = from && (isQuality || keepsPlace || (!at && !next));
   const start = isWhole ? remark.start : isFrom ? from.start : clause.start;
   const end = (isWhole ? undefined : next?.start) ?? remark.end;
@@ -172,6 +181,27 @@ export function withoutNamed(said: string, names: string): string | undefined {
   const isOfFinding = found.some((word) => named.some((one) => isSame(word, one)));
   // «Сотри кисту» takes no other finding along.
   return isOfFinding && found.length > 1 ? undefined : without(told, start, end);
+}
+
+/** «Вычеркни УЗИ из рекомендаций» */
+const FROM_END = / (?:из|в) (заключени|рекомендаци)[а-яё]+/i;
+
+/**
+ * What «сотри кисту левой почки» leaves, which names a finding or an advice and says no more; undefined for any other order, and
+ * where several phrases tell of it.
+ */
+export function withoutThing(told: string, order: string): string | undefined {
+  const [, end = ''] = FROM_END.exec(order) ?? [];
+  const from = end ? Math.max(0, told.toLowerCase().lastIndexOf(end)) : 0;
+  const named = wordsOf(order.replace(FROM_END, '').replace(/(?:^| )это .*/, '')).filter(
+    (word) => !isOrdering(word) && !/^(?:про|пожалуйста)$/.test(word),
+  );
+  const thing = nominative(named.find((word) => !describesNoun(word)) ?? '');
+  const names = named.join(' ');
+  const isPlain = !/остав/i.test(order) && (end || isFound(thing) || (isNoun(thing) && !isStructure(thing)));
+  if (!isPlain || linesWith(told.slice(from), wordsNamed(names)).length !== 1) return undefined;
+  const left = withoutNamed(told.slice(from), names);
+  return left === undefined ? undefined : told.slice(0, from) + left;
 }
 
 /** What was said of it stands behind it, and behind what already describes it. */

@@ -87,10 +87,13 @@ function withToldName(order: SpokenOrder, phrase: string, from: number, told: st
     const start = from + at;
     return { ...order, names: `${before.slice(at)}${order.names}`.trim(), said: phrase.slice(start, order.end), start };
   }
+  // «Сотри кисту · полулунной кости»
+  const isOfNamed = dWords(rest).every((word) => !isFinding(word) && (isOblique(word) || isOfThing(word)));
   const name = / (?:про|что)$/.test(order.said) ? longestName(rest, isTold) : isTold(rest) && rest;
-  if (order.names || !name) return order;
-  const end = order.end + name.length;
-  return { ...order, names: name.trim(), said: phrase.slice(order.start, end), end };
+  const more = order.names ? isOfNamed && rest : name;
+  if (!more) return order;
+  const end = order.end + more.length;
+  return { ...order, names: (order.names + more).trim(), said: phrase.slice(order.start, end), end };
 }
 
 const VALUE = `\\d[\\d.,]*(?: на \\d[\\d.,]*)*(?:\\s?${UNIT})?`;
