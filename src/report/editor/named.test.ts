@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { withBehind, withoutNamed, withoutThing } from './named.ts';
+import { endOfNamed, withoutNamed, withoutThing } from './named.ts';
 
 test.each([
   ['диск немного обезвожен протрузия 2 мм', 'протрузию', 'диск немного обезвожен'],
@@ -25,12 +25,14 @@ test('what stands behind «заключение» goes without that word', () =>
   expect(withoutNamed('заключение киста почки гепатоз', 'заключения кисту')).toBe('заключение гепатоз');
 });
 
-test('more words stand behind what they speak of', () => {
-  const told = 'слева очаг 7 мм\nбронхи проходимы';
-  expect(withBehind(told, 'очагу', 'край ровный')).toBe('слева очаг 7 мм\nкрай ровный\nбронхи проходимы');
-  expect(withBehind('выпот в правом суставе.\nгуба цела', 'выпот справа', '5 мм')).toBe(
-    'выпот в правом суставе\n5 мм.\nгуба цела',
-  );
+test.each([
+  ['слева очаг 7 мм', 'очагу', '\nбронхи проходимы'],
+  ['выпот в правом суставе.', 'выпот справа', '\nгуба цела'],
+  ['слева очаг 7 мм\nнизкого сигнала\nнакапливает контраст', 'очагу', '\nв шестом киста'],
+  ['в S2 очаг 9 мм\nв S9 очаг 5 мм', 'очагу в S9', '\nв S10 узел'],
+  ['Лимфоузлы:\nслева узел 4 мм\nсправа узел 6 мм', 'лимфоузлам', ''],
+])('more words stand behind «%s»', (told, names, rest) => {
+  expect(endOfNamed(told + rest, names, () => 0)?.end).toBe(told.length);
 });
 
 test.each([

@@ -5,6 +5,7 @@ import { onlyTakesBack } from '../language/corrections.ts';
 import { isFormOf } from '../language/nearWords.ts';
 import { sideOf } from '../placing/changedWords.ts';
 import { withCommas } from '../placing/commas.ts';
+import { reliance } from '../placing/context.ts';
 import { isFinding, isNoun, isStructure } from '../placing/learned.ts';
 import { namesOrgan } from '../placing/organNames.ts';
 import { piecesOf } from '../placing/remarks.ts';
@@ -70,11 +71,20 @@ const BEGINS = /^(?:и|заключение|рекомендации)$/;
 /** Also «очаги» */
 const isFound = (word: string): boolean => ['', 'а', 'ь'].some((end) => isFinding(word.replace(/[ыи]$/, end)));
 
-/** «6 мм», «с кальцинатами» and «контуры ровные» describe what was named before, and «в шестом киста» is something else. */
+/** «6 мм», «с кальцинатами» and «гиподенсное» describe what was named before, and «в шестом киста» is something else. */
 function describes(clause: string): boolean {
-  const word = firstOf(clause.replace(AND, ''));
-  if (/^\d/.test(word) || isPredicate(word) || (isStructure(word) && !namesOrgan(word))) return true;
-  return isPreposition(word) && !wordsOf(clause).some(isFound);
+  const words = wordsOf(clause.replace(AND, ''));
+  const [first = ''] = words;
+  if (/^\d|^[а-я]{3,}[ое]го$/.test(first) || isPredicate(first)) return true;
+  if (isPreposition(first)) return !words.some(isFound);
+  const subject = words.find((word) => !isAdjective(word) && !isOblique(word)) ?? 'и';
+  return isAdjective(first) && isPreposition(subject) && !words.some(isPredicate);
+}
+
+/** «Контуры ровные» in the same remark */
+function tellsOfPart(clause: string): boolean {
+  const first = firstOf(clause.replace(AND, ''));
+  return isStructure(first) && !namesOrgan(first);
 }
 
 const DENIES = /(?:^| )нет$/i;
@@ -157,7 +167,7 @@ export function withoutNamed(said: string, names: string): string | undefined {
   const isQuality = from !== undefined && /^(?:со?|без)$/i.test(from.text);
   // «Узел с ободком 17 мм» keeps its size.
   const hasSize = isQuality && !isFound(wordsOf(told.slice(remark.start, from.start)).at(-1) ?? '');
-  const next = clauses.slice(at + 1).find(({ text }) => !(isQuality ? hasSize && /^\d/.test(text) : describes(text)));
+  const next = clauses.slice(at + 1).find(({ text }) => !(isQuality ? hasSize && /^\d/.test(text) : describes(text) || tellsOfPart(text)));
   const isFirst = !at && !(from && saysSomething(told.slice(remark.start, from.start)));
   // It is what the remark speaks of, or only tells where something is. «Про смещение» leaves «сломана дужка, отломки смещены».
   const isOwnClause = !from && at > 0 && saysSomething(told.slice(remark.start, clause.start));
@@ -204,15 +214,35 @@ export function withoutThing(told: string, order: string): string | undefined {
   return left === undefined ? undefined : told.slice(0, from) + left;
 }
 
-/** What was said of it stands behind it, and behind what already describes it. */
-export function withBehind(told: string, names: string, words: string): string | undefined {
-  const remark = bestOf(placed(told, piecesOf(told)), wordsNamed(names));
-  if (!remark) return undefined;
-  const lines = placed(remark.text, remark.text.split('\n'), remark.start);
-  const named = lines.indexOf(bestOf(lines, wordsNamed(names))!);
-  const next = lines.findIndex(({ text }, i) => i > named && !describes(text));
-  const end = next < 0 ? remark.end : lines[next - 1]!.end;
-  // Another finding may have ended its sentence.
-  const [, before, mark] = /^(.*?)(\.?)$/s.exec(told.slice(0, end))!;
-  return `${before}\n${words}${mark}${told.slice(end).replace(/^ /, '\n')}`;
+/** So surely a remark makes sense only behind what something is added to. */
+const SURELY = 1;
+
+/** Where more words belong that are said of something: behind all that describes it. `placeOf`: the section that says a text, if it describes. */
+export function endOfNamed(
+  told: string,
+  names: string,
+  placeOf: (text: string) => number | undefined,
+): Part | undefined {
+  const remarks = placed(told, piecesOf(told));
+  const all = remarks.flatMap(({ text, start }) => placed(text, text.split('\n').filter(Boolean), start));
+  const isHeading = ({ text }: Part) => text.endsWith(':');
+  // «Лимфоузлы:» stands where the next phrase does.
+  const places = all.map((part, i) => placeOf((isHeading(part) && all[i + 1]?.text) || part.text));
+  const named = bestOf(
+    all.filter((_, i) => places[i] !== undefined),
+    wordsNamed(names),
+  );
+  if (!named) return undefined;
+  const [at, words] = [all.indexOf(named), wordsOf(named.text)];
+  const { end } = remarks.find(({ end }) => end >= named.end)!;
+  const describesNamed = (part: Part) =>
+    isHeading(named) ||
+    describes(part.text) ||
+    (part.end <= end && tellsOfPart(part.text)) ||
+    (!wordsOf(part.text).some(isFound) && reliance([words], wordsOf(part.text)) > SURELY);
+  // «Посчитай объём» stands in no section.
+  const isTold = (_: Part, i: number) => places[i] !== undefined;
+  const isOther = (part: Part, i: number) => places[i] !== places[at] || isHeading(part) || !describesNamed(part);
+  const next = all.findIndex((part, i) => i > at && isTold(part, i) && isOther(part, i));
+  return { ...named, end: all.slice(0, next < 0 ? undefined : next).findLast(isTold)!.end };
 }

@@ -114,8 +114,8 @@ function withNewWords(order: SpokenOrder, phrase: string): SpokenOrder {
   return value && whole.end === phrase.length ? { ...whole, asks: 'talk', names: value } : order;
 }
 
-/** «Допиши к узлу · плотность 8 единиц» */
-const TO_TOLD = new RegExp(`^(?:\\S+ )*?(?:${ADDING})\\S* (?:к|про) (\\S+)`, 'i');
+/** «Допиши к узлу · плотность 8 единиц», «допиши к очагу в S9 · что» */
+const TO_TOLD = new RegExp(`^(?:\\S+ )*?(?:${ADDING})\\S* (?:к|про) (\\S+(?:(?: (?!что )\\S+){1,4}(?= что ))?)`, 'i');
 /** «Про шею допиши ещё · что вывихов нет», «там, где отёк, допиши · и книзу» */
 const OF_NAMED = new RegExp(
   `^(?:\\S+ )*?(?:(?:к|про) (\\S+)(?: \\S+){0,3}?|где (.+?)) (?:${ADDING})\\S*(?: ещ[её])?(?: что)?(?= |$)`,
@@ -199,7 +199,13 @@ export function withWhole(
         const end = order.end + lead.length + title.length;
         return { ...order, names: title, said: phrase.slice(order.start, end), end };
       }
-      if (title) return { ...order, names: title };
+      if (title) {
+        // «Добавь в заключение · со значительным отёком»
+        const from = order.said.indexOf(title) + title.length;
+        const [more] = / (?:со?|без) .*$/i.exec(order.said.slice(from)) ?? [''];
+        const said = order.said.slice(0, order.said.length - more.length);
+        return { ...order, names: title, said, end: order.end - more.length };
+      }
       return order.names ? withTitle(order, phrase, sections) : order;
     }
     case 'next':

@@ -89,7 +89,12 @@ function isSaidBy(others: readonly string[], one: string): boolean {
 /** With what was added to the conclusion. */
 function withAdded(sentences: readonly string[], added: readonly string[]): string {
   const more = distinct(added.flatMap((text) => text.split('\n'))).filter((one) => !isSaidBy(sentences, one));
-  return [...sentences.filter((one) => !isSaidBy(more, one)), ...more].join('\n');
+  const [first = '', ...others] = more;
+  const all = sentences.filter((one) => !isSaidBy(more, one));
+  // «Со значительным отёком» goes on with the last diagnosis.
+  if (all.length && /^(?:Со?|Без) /.test(first)) all.push(`${all.pop()!.replace(/\.$/, '')} ${low(first[0]!)}${first.slice(1)}`);
+  else if (first) all.push(first);
+  return [...all, ...others].join('\n');
 }
 
 export function* planning(sections: KnownSection[], heard: string): Steps<RoutingPlan> {
