@@ -215,7 +215,7 @@ export function withoutThing(told: string, order: string): string | undefined {
 }
 
 /** So surely a remark makes sense only behind what something is added to. */
-const SURELY = 1;
+const SURELY = 2;
 
 /** Where more words belong that are said of something: behind all that describes it. `placeOf`: the section that says a text, if it describes. */
 export function endOfNamed(
