@@ -304,15 +304,6 @@ export function sectionOf(phrase: string, last: number): number {
   return to === UNTOLD || to === WHOLE_STUDY ? last : to;
 }
 
-/** The section that each line of a dictation belongs to. */
-export function placesOf(lines: readonly string[]): number[] {
-  let to = panel.active;
-  return lines.map((line) => {
-    const named = line.endsWith(':') ? sectionNamed(shownReport()!.sections, line) : -1;
-    return (to = named < 0 ? sectionOf(line, to) : named);
-  });
-}
-
 /** Tells which section says some words of a dictation; undefined for what concludes. */
 export function placesIn(told: string): (words: string) => number | undefined {
   const sections = shownSections();

@@ -9,7 +9,7 @@ import { reliance } from '../placing/context.ts';
 import { isFinding, isNoun, isStructure } from '../placing/learned.ts';
 import { namesOrgan } from '../placing/organNames.ts';
 import { piecesOf } from '../placing/remarks.ts';
-import { isAdjective, isAdverb, isOblique, isPredicate, isPreposition } from '../placing/wordForms.ts';
+import { isAdjective, isOblique, isPredicate, isPreposition } from '../placing/wordForms.ts';
 import { wordsOf } from '../placing/words.ts';
 import { nominative } from './nominative.ts';
 import { isOrdering } from './orders.ts';
@@ -89,16 +89,6 @@ function tellsOfPart(clause: string): boolean {
 
 const DENIES = /(?:^| )нет$/i;
 
-/** Neither «сообщается» nor «слегка» */
-const isNamePart = (word: string): boolean =>
-  !isPredicate(word) &&
-  (!isStructure(word) ||
-    sideOf(word) !== undefined ||
-    isNoun(word) ||
-    isAdjective(word) ||
-    namesOrgan(word) ||
-    isFound(word));
-
 const saysSomething = (text: string): boolean =>
   /\d\s?[мс]м|(?:^| )(?:со?|без) /i.test(text) ||
   wordsOf(text).some((word) => isPredicate(word) || isFound(word)) ||
@@ -149,12 +139,6 @@ export function withoutNamed(said: string, names: string): string | undefined {
   const line = lines.findLastIndex((one) => norm(one) === norm(names));
   if (line >= 0) return lines.toSpliced(line, 1).join('\n');
   const named = wordsNamed(names);
-  // «Рёбра 5 6 7 · 6 убери»
-  if (named.every((word) => /^\d/.test(word))) return undefined;
-  // «Слегка вычеркни»
-  const adverb =
-    named.length === 1 && isAdverb(named[0]!) ? new RegExp(`(?<![а-яё])${named[0]}(?![а-яё])`, 'i').exec(told) : null;
-  if (adverb) return without(told, adverb.index, adverb.index + named[0]!.length);
   // «Фразу, что отёка нет, убери»
   const remarks = placed(told, piecesOf(told));
   const remark = bestOf(DENIES.test(names) ? remarks.filter(({ text }) => DENIES.test(text)) : remarks, named);
@@ -167,14 +151,13 @@ export function withoutNamed(said: string, names: string): string | undefined {
   const isQuality = from !== undefined && /^(?:со?|без)$/i.test(from.text);
   // «Узел с ободком 17 мм» keeps its size.
   const hasSize = isQuality && !isFound(wordsOf(told.slice(remark.start, from.start)).at(-1) ?? '');
-  const next = clauses.slice(at + 1).find(({ text }) => !(isQuality ? hasSize && /^\d/.test(text) : describes(text) || tellsOfPart(text)));
+  const next = clauses
+    .slice(at + 1)
+    .find(({ text }) => !(isQuality ? hasSize && /^\d/.test(text) : describes(text) || tellsOfPart(text)));
   const isFirst = !at && !(from && saysSomething(told.slice(remark.start, from.start)));
   // It is what the remark speaks of, or only tells where something is. «Про смещение» leaves «сломана дужка, отломки смещены».
   const isOwnClause = !from && at > 0 && saysSomething(told.slice(remark.start, clause.start));
   const isWhole = !isOwnClause && (!from || (isFirst && (isQuality || !next)));
-  // «Слегка» of «мешок слегка деформирован» is only a word of it.
-  if (isWhole && !from && !named.some(isNamePart) && wordsOf(clause.text).some((word) => isSame(word, named[0]!)))
-    return undefined;
   // «В почке» holds for the next finding, too, unless that has a place of its own.
   const isNear = next && !told.slice(clause.start, next.start).includes('\n');
   const keepsPlace = !at && isNear && !isPreposition(firstOf(next.text.replace(AND, '')));

@@ -18,8 +18,8 @@ import { type PlacedRemark, readerOf } from '../../placing/reportReader.ts';
 import { ALL, type KnownSection, METHOD, OTHERS, WHOLE_STUDY } from '../../placing/reportSubjects.ts';
 import { isAdjective, isOblique, isPredicate } from '../../placing/wordForms.ts';
 import { plainWords, wordsOf } from '../../placing/words.ts';
-import { answered, lacksSize, withoutMarks } from '../calculated.ts';
 import templates from '../../templates/templates.json';
+import { answered, lacksSize, withoutMarks } from '../calculated.ts';
 import { isAdvice } from '../conclusion/advice.ts';
 import { conclusionRange, dictatedConclusion, withoutAlsoConcluded } from '../conclusion/dictated.ts';
 import { isTalk, namesSide, onlyNamesStudy, studyWords } from '../pieces/idleWords.ts';
@@ -60,16 +60,21 @@ const sectionOfName = (name: string, sections: readonly KnownSection[]): KnownSe
   return share > SURELY ? sections[to] : undefined;
 };
 
+/** «Лимфоузлы» says no more than «Лимфатические узлы». */
+const isInTitle = (name: string, { t }: KnownSection): boolean =>
+  plainWords(name).every((word) => plainWords(t).some((one) => isFormOf(one, word) || word.endsWith(one)));
+
 /** «Правая почка:» on a line of its own is what comes next spoken of, unless that names another organ. */
 function withNamesJoined(said: string, sections: readonly KnownSection[]): string {
   const { namedIn } = readerOf(sections);
-  return said.replace(/^([^\n:]+):\n+(?=(.+))/gm, (whole, name: string, next: string) => {
+  // «Левый диск · он деформирован»
+  return said.replace(/^([^\n:]+):\n+(?:он[аои]? )?(?=(.+))/gm, (whole, name: string, next: string) => {
     if (sections.some(({ t }) => dPlain(t) === dPlain(name))) return whole;
     const [words, [first = '']] = [plainWords(name), plainWords(next)];
     const own = sectionOfName(name, sections);
     // «Хрящ истончён» behind «надколенник»: its ready text tells of that, too.
-    const isTitle = own && words.every((word) => plainWords(own.t).some((one) => isFormOf(one, word)));
-    if (isTitle && isStructure(first) && low(own.x ?? '').includes(first.slice(0, 4))) return `${own.t}:\n`;
+    if (own && isInTitle(name, own) && isStructure(first) && low(own.x ?? '').includes(first.slice(0, 4)))
+      return `${own.t}:\n`;
     const isNamedAgain = plainWords(next).some((word) => isFormOf(word, words.at(-1)!));
     // «Без динамики» names «Сравнение», but nothing that could be meant instead.
     const namesOther = namedIn(next).some((at) => plainWords(sections[at]!.t).some(isStructure));
@@ -80,7 +85,7 @@ function withNamesJoined(said: string, sections: readonly KnownSection[]): strin
 }
 
 /** «Левый сустав:» holds for what is told next in other sections, until a side or what both sides have is named. */
-function withSides(remarks: readonly PlacedRemark[], sections: readonly KnownSection[]): PlacedRemark[] {
+function withSides(remarks: readonly PlacedRemark[], sections: readonly KnownSection[], said: string): PlacedRemark[] {
   let side = '';
   let told: number[] = [];
   return remarks.map(({ text, to }) => {
@@ -92,7 +97,9 @@ function withSides(remarks: readonly PlacedRemark[], sections: readonly KnownSec
     else if (isOfBoth || words.some((word) => /^с?(?:лев|прав)/.test(word))) side = '';
     const isElsewhere = side && !told.includes(to) && sections[to] && !sections[to].k && sections[to].t !== OTHERS;
     told.push(to);
-    return { to, text: isElsewhere ? `${side}: ${text}` : text };
+    const [lead = '', called = ''] = /^([^:,\d]+): /.exec(text) ?? [];
+    const isSaidTwice = said.includes(`${called}:\n`) && sections[to] && isInTitle(called, sections[to]);
+    return { to, text: isElsewhere ? `${side}: ${text}` : isSaidTwice ? text.slice(lead.length) : text };
   });
 }
 
@@ -103,7 +110,7 @@ function* remarksIn(stretch: string, sections: readonly KnownSection[]): Steps<P
   const [line = ''] = (method >= 0 && stretch.match(/\S.*/)) || [];
   const opened = studyOpened(line);
   const said = withTalkApart(opened ? stretch.replace(line, '') : stretch, study);
-  const remarks = withSides(yield* readerOf(sections).reading(withNamesJoined(said, sections)), sections);
+  const remarks = withSides(yield* readerOf(sections).reading(withNamesJoined(said, sections)), sections, said);
   if (opened) remarks.unshift({ text: textOf(opened), to: method });
   // Without ready text nothing else names it.
   return study.trim() ? remarks.filter(({ text, to }) => sections[to]?.k || !onlyNamesStudy(text, study)) : remarks;
@@ -130,7 +137,8 @@ function withAdded(sentences: readonly string[], added: readonly string[]): stri
   const [first = '', ...others] = more;
   const all = sentences.filter((one) => !isSaidBy(more, one));
   // «Со значительным отёком» goes on with the last diagnosis.
-  if (all.length && /^(?:Со?|Без) /.test(first)) all.push(`${all.pop()!.replace(/\.$/, '')} ${low(first[0]!)}${first.slice(1)}`);
+  if (all.length && /^(?:Со?|Без) /.test(first))
+    all.push(`${all.pop()!.replace(/\.$/, '')} ${low(first[0]!)}${first.slice(1)}`);
   else if (first) all.push(first);
   return [...all, ...others].join('\n');
 }
