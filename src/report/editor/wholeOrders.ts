@@ -202,7 +202,7 @@ export function withWhole(
       if (title) {
         // «Добавь в заключение · со значительным отёком»
         const from = order.said.indexOf(title) + title.length;
-        const [more] = / (?:со?|без) .*$/i.exec(order.said.slice(from)) ?? [''];
+        const [more] = / (?:со?|без)(?: .*)?$/i.exec(order.said.slice(from)) ?? [''];
         const said = order.said.slice(0, order.said.length - more.length);
         return { ...order, names: title, said, end: order.end - more.length };
       }

@@ -77,8 +77,8 @@ function withNamesJoined(said: string, sections: readonly KnownSection[]): strin
       return `${own.t}:\n`;
     const isNamedAgain = plainWords(next).some((word) => isFormOf(word, words.at(-1)!));
     // «Без динамики» names «Сравнение», but nothing that could be meant instead.
-    const namesOther = namedIn(next).some((at) => plainWords(sections[at]!.t).some(isStructure));
-    if (isNamedAgain || (namesOther && isStructure(first) && !isOfMany(first))) return '';
+    const namesOther = namedIn(first).some((at) => plainWords(sections[at]!.t).some(isStructure));
+    if (isNamedAgain || (namesOther && !isOfMany(first))) return '';
     // «Холедох · расширен» is one sentence.
     return `${name}${isPredicate(first) ? ' ' : ': '}`;
   });
