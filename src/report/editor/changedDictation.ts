@@ -5,9 +5,9 @@ import { alsoConcluded, conclusionRange } from '../drafting/conclusion/dictated.
 import { tell } from '../elements/elements.ts';
 import { changedBy } from './amends.ts';
 import { changeLines, placesIn, turnTo } from './dictatedSections.ts';
-import { edited } from './edited.ts';
+import { takenOut } from './edited.ts';
 import { addPhrase, changeRaw } from './freeDictation.ts';
-import { endOfNamed, withoutThing } from './named.ts';
+import { endOfNamed } from './named.ts';
 import { norm } from './phrases.ts';
 import { isFree, panel, shownReport } from './state.ts';
 
@@ -53,8 +53,7 @@ function changeHistory(told: readonly string[], changed: readonly string[]): voi
 }
 
 /** False where nothing that was dictated tells of it. */
-export const takeOut = (order: string): boolean =>
-  changeTold((told) => withoutThing(told, order) ?? edited(told, order));
+export const takeOut = (order: string): boolean => changeTold((told) => takenOut(told, order));
 
 /** What was said of it stands behind all that describes it, and in the same section. */
 export const addTo = (names: string, words: string): boolean =>

@@ -9,6 +9,7 @@ import { isFinding, isStructure } from '../placing/learned.ts';
 import { rankerOf } from '../placing/ranker.ts';
 import { type Change, changesBy, FAR, isMarked } from './askedChanges.ts';
 import learned from './learned-changes.json';
+import { withoutThing } from './named.ts';
 import { ADDS, isOrdering, ordersIn, usual } from './orders.ts';
 import { pairOf } from './orderTraits.ts';
 
@@ -105,6 +106,10 @@ export function edited(told: string, said: string, least = SURE.ordered): string
   const found = /\n/.test(said) ? undefined : likeliest(`${told}\n${asWritten(said)}`);
   return found && found.sure > least ? found.text : undefined;
 }
+
+/** What an order to take something out leaves; undefined where it isn't plain what goes. */
+export const takenOut = (told: string, order: string): string | undefined =>
+  withoutThing(told, order) ?? edited(told, order);
 
 /** «Там» is none. */
 const isNamed = (word: string): boolean => word.length > 3 && (isFinding(word) || isStructure(word));
