@@ -20,7 +20,7 @@ function withBreath(told: string, said: string): string {
     order.command === 'edit'
       ? changedBy(before, order.said)
       : order.of
-        ? takenOut(before, order.of, order.said)
+        ? takenOut(before, order.said)
         : before.replace(/\n?.*$/, '');
   return changed === undefined ? `${told}\n${said}` : [changed, ...parts.slice(at + 1).map(textOf)].join('\n');
 }

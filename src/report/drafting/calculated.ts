@@ -237,9 +237,12 @@ function endOfRequest(rest: string, told: string): number {
   const words = found.map(([word]) => low(word));
   const near = told.split('\n').slice(-2).join(' ');
   const changes = (word: string) => GROWS.test(word) || SHRINKS.test(word);
-  // «Объём абсцесса», but «объём · выпота нет»
+  // «Объём абсцесса» and «уменьшилась опухоль», but «объём · выпота нет»
   const isItsOwner = (i: number) =>
-    i === first + 1 && /^объ[её]м/.test(words[first] ?? '') && isFinding(words[i]!) && words[i + 1] !== 'нет';
+    i === first + 1 &&
+    (/^объ[её]м/.test(words[first] ?? '') || (isQuestion && i === words.length - 1)) &&
+    isFinding(words[i]!) &&
+    words[i + 1] !== 'нет';
   const isOfRequest = (i: number) =>
     i <= first ||
     isItsOwner(i) ||

@@ -1,10 +1,10 @@
 /** Whether a breath changes earlier words, rather than doing what was heard in it, and how. */
 import { PLAIN_FIX, takesBack } from '../language/corrections.ts';
 import { withCorrectionsApplied } from '../placing/appliedCorrections.ts';
-import { likeness, type Word, wordsIn } from '../placing/changedWords.ts';
-import { isFinding, isNoun, isStructure } from '../placing/learned.ts';
+import { wordsIn } from '../placing/changedWords.ts';
 import type { Heard } from './commands.ts';
 import { ADVISES, amendedBy, cues, edited, freshIn, isValue, keepsAll } from './edited.ts';
+import { withoutThing } from './named.ts';
 import { isOrdering } from './orders.ts';
 
 /** «Киста правого, стоп, левого яичника» corrects itself, and nothing that was told before. */
@@ -15,20 +15,11 @@ export const amended = (told: string, breath: string): string | undefined =>
 const mayAmend = (part: Heard): boolean =>
   'words' in part ? !/(?::| норма|^абзац)$/.test(part.words) : /^(?:edit|size|add|undo|wait)$/.test(part.command ?? '');
 
-/** «Неравномерно убери» takes out no whole phrase, and «про заброс фразу сотри» not the last one. Where it isn't plain what goes, nothing does. */
-function takesOutOther(told: string, part: Heard): boolean {
-  if (!('command' in part) || part.command !== 'undo') return false;
-  const before = wordsIn(told);
-  const names = wordsIn(part.said).filter(
-    ({ kind, text }) => /adj|pred|word|level/.test(kind) && !cues.has(text) && !isOrdering(text),
-  );
-  const named = before.filter((one) => names.some((word) => /same|form/.test(likeness(word, one))));
-  const isThing = ({ bare }: Word) => isNoun(bare) || isFinding(bare) || isStructure(bare);
-  return named.length > 0 && !(part.of && named.some(isThing));
-}
-
 /** Whether a breath changes what was told, rather than doing what was `heard` in it. */
 export function amends(told: string, said: string, heard: readonly Heard[]): boolean {
+  const [first] = heard;
+  const isUndone = first !== undefined && 'command' in first && first.command === 'undo' && heard.length === 1;
+  if (isUndone && withoutThing(told, first.said) !== undefined) return false;
   // «Воротник не снимайте» asks somebody else.
   const asks = PLAIN_FIX.test(said) || wordsIn(said).some(({ text }) => cues.has(text) && isOrdering(text));
   if (!heard.length && !asks && !freshIn(told, said).some(isValue)) return false;
@@ -36,7 +27,7 @@ export function amends(told: string, said: string, heard: readonly Heard[]): boo
   // «Слева убери, нет там выпота» takes no more out than what it names.
   const isUndo = heard.some((part) => 'command' in part && part.command === 'undo');
   const isLine = changed !== undefined && isUndo && changed.split('\n').length < told.split('\n').length;
-  return (changed !== undefined && !isLine) || (heard.length === 1 && takesOutOther(told, heard[0]!));
+  return changed !== undefined && !isLine;
 }
 
 /** What an order makes of what was told. */

@@ -4,10 +4,10 @@ import { isAdvice } from '../drafting/conclusion/advice.ts';
 import { alsoConcluded, conclusionRange } from '../drafting/conclusion/dictated.ts';
 import { tell } from '../elements/elements.ts';
 import { changedBy } from './amends.ts';
-import { changeLines, turnTo } from './dictatedSections.ts';
+import { changeLines, placesIn, turnTo } from './dictatedSections.ts';
 import { takenOut } from './edited.ts';
 import { addPhrase, changeRaw } from './freeDictation.ts';
-import { withBehind } from './named.ts';
+import { endOfNamed } from './named.ts';
 import { norm } from './phrases.ts';
 import { isFree, panel, shownReport } from './state.ts';
 
@@ -53,9 +53,21 @@ function changeHistory(told: readonly string[], changed: readonly string[]): voi
 }
 
 /** False where nothing that was dictated tells of it. */
-export const takeOut = (names: string, order: string): boolean => changeTold((told) => takenOut(told, names, order));
+export const takeOut = (order: string): boolean => changeTold((told) => takenOut(told, order));
+
+/** What was said of it stands behind all that describes it, and in the same section. */
 export const addTo = (names: string, words: string): boolean =>
-  changeDictated((told) => withBehind(told, names, words));
+  changeDictated((told) => {
+    const named = endOfNamed(told, names, placesIn(told));
+    if (!named) return undefined;
+    // Another finding may have ended its sentence.
+    const [, before, mark] = /^(.*?)(\.?)$/s.exec(told.slice(0, named.end))!;
+    const withWords = (added: string) => `${before}\n${added}${mark}${told.slice(named.end).replace(/^ /, '\n')}`;
+    const placeOf = placesIn(withWords(words));
+    const to = placeOf(named.text);
+    const isThere = to === undefined || placeOf(words) === to || !/[а-яё]{4}/i.test(words);
+    return withWords(isThere ? words : `${shownReport()!.sections[to]!.t}: ${words}`);
+  });
 
 /** What was dictated, a line for each phrase; empty where the doctor has written since. */
 export function dictated(): string {

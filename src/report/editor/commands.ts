@@ -18,7 +18,7 @@ import { isAdjective, isPredicate, isPreposition } from '../placing/wordForms.ts
 import { type AssistantOrder, assistantOrder } from './assistantOrders.ts';
 import { isToldIn } from './named.ts';
 import { nominative } from './nominative.ts';
-import { ADDING, ADDS, isOrdering, ordersIn, type SpokenOrder } from './orders.ts';
+import { ADDING, ADDS, isOrdering, ordersIn, type SpokenOrder, usualness } from './orders.ts';
 import { autoNamed, cleanPhrase, fixWords, norm, sectionCalled, sectionNamed, stretchOf } from './phrases.ts';
 import { isName, longestName, WHERE, withWhole } from './wholeOrders.ts';
 
@@ -100,6 +100,14 @@ function asSubject(order: SpokenOrder): string {
   return nominative(names, isPreposition(before) ? before : '');
 }
 
+/** «Правая нога»: reports say only the side. */
+function saysSide(name: string): boolean {
+  const [side = '', thing = '', ...others] = dWords(name);
+  const isKnown = [isStructure, namesOrgan, isAdjective, isPredicate].some((is) => is(thing));
+  const isFound = isFinding(thing) && usualness(thing) === 3;
+  return /^(?:лев|прав)/.test(side) && thing !== '' && !isKnown && !isFound && !others.length;
+}
+
 /** What turns to the section that an order names, or to something in it: what comes next is said of that. */
 function turnTo(order: SpokenOrder, { sections }: Around): string {
   const name = asSubject(order);
@@ -108,13 +116,7 @@ function turnTo(order: SpokenOrder, { sections }: Around): string {
   if (called && (!isOther || /раздел/i.test(order.said))) return `${called.t}:`;
   // «Перейди к холедоху» and «теперь левая», but «ну, теперь цифры»
   const words = dWords(name);
-  const [first = '', thing = ''] = words;
-  // «Теперь правую ногу»: reports say only the side.
-  const isOnlySide =
-    words.length === 2 &&
-    /^(?:лев|прав)/.test(first) &&
-    ![isStructure, namesOrgan, isAdjective].some((is) => is(thing));
-  if (isOnlySide && !dWords(order.names).some(isFinding)) return capitalised(`${first}:`);
+  if (saysSide(name)) return capitalised(`${words[0]}:`);
   if (words.some(isFinding)) return '';
   const isKnown =
     TO_LEVEL.test(name) || words.some((word) => isStructure(word) || namesOrgan(word) || /^(?:лев|прав)/.test(word));
@@ -198,7 +200,7 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
   const { asks, names, said } = order;
   // «Теперь левая не увеличена»
   const isStatement =
-    rest && sectionNamed(around.sections, names) < 0 && dWords(names).every((word) => isAdjective(word));
+    rest && /[а-яё]/i.test(names) && sectionNamed(around.sections, names) < 0 && dWords(names).every(isAdjective);
   const place = names && !isStatement && turnTo(order, around);
   const heading = place ? [{ words: place }] : [];
   const { k, t: to } = (place && around.sections.find(({ t }) => place === `${t}:`)) || {};
@@ -344,7 +346,7 @@ function withoutOnward(words: string, around: Around): string {
   const onward = ONWARD.exec(words);
   if (!onward || isPreposition(onward[1]!)) return words;
   const [told, rest] = [words.slice(0, onward.index), words.slice(onward.index + onward[0].length)];
-  if (!told && isName(rest, around.sections))
+  if (!told && (isName(rest, around.sections) || saysSide(rest)))
     return turnTo({ asks: 'turn', names: rest, said: words, start: 0, end: words.length }, around);
   // «Видны дальше сорок шестого среза»
   if (told && !dWords(rest).slice(0, 3).some(isStructure)) return words;

@@ -303,3 +303,10 @@ export function sectionOf(phrase: string, last: number): number {
   // «Там перегородки», «25 мм»
   return to === UNTOLD || to === WHOLE_STUDY ? last : to;
 }
+
+/** Tells which section says some words of a dictation; undefined for what concludes. */
+export function placesIn(told: string): (words: string) => number | undefined {
+  const sections = shownSections();
+  const items = plan(sections, told).items.filter(({ to }) => !sections[to]!.k);
+  return (words) => items.find(({ text }) => norm(text).includes(norm(words)))?.to;
+}

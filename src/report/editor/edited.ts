@@ -9,19 +9,15 @@ import { isFinding, isStructure } from '../placing/learned.ts';
 import { rankerOf } from '../placing/ranker.ts';
 import { type Change, changesBy, FAR, isMarked } from './askedChanges.ts';
 import learned from './learned-changes.json';
-import { withoutNamed } from './named.ts';
+import { withoutThing } from './named.ts';
 import { ADDS, isOrdering, ordersIn, usual } from './orders.ts';
 import { pairOf } from './orderTraits.ts';
-import { norm } from './phrases.ts';
 
 export const cues = new Set(learned.cues);
 const score = rankerOf(learned);
 
-/**
- * So sure it has to be where the doctor names what goes, where he orders a change, where words say that something changes, and of any
- * other breath.
- */
-const SURE = { named: 0.3, ordered: 0.68, marked: 0.7, other: 0.97 };
+/** So sure it has to be where the doctor orders a change, where words say that something changes, and of any other breath. */
+const SURE = { ordered: 0.68, marked: 0.7, other: 0.97 };
 
 /** So many words has a breath that changes something. */
 const LONGEST = 25;
@@ -111,12 +107,9 @@ export function edited(told: string, said: string, least = SURE.ordered): string
   return found && found.sure > least ? found.text : undefined;
 }
 
-/** What an order to take something out by its `names` leaves; undefined where it isn't plain what goes. */
-export function takenOut(told: string, names: string, said: string): string | undefined {
-  const likely = edited(told, said, SURE.named);
-  const isNamed = likely !== undefined && norm(withoutNamed(told, names) ?? '') === norm(likely);
-  return isNamed ? likely : edited(told, said);
-}
+/** What an order to take something out leaves; undefined where it isn't plain what goes. */
+export const takenOut = (told: string, order: string): string | undefined =>
+  withoutThing(told, order) ?? edited(told, order);
 
 /** «Там» is none. */
 const isNamed = (word: string): boolean => word.length > 3 && (isFinding(word) || isStructure(word));

@@ -113,7 +113,7 @@ let changedByOrder: unknown;
 /** «Сотри это» means the phrase, also where a word was changed since, but «отмена» takes back that change. */
 function takeBack(said: string, named?: string): void {
   if (named) {
-    if (!takeOut(named, said)) notUnderstood(said);
+    if (!takeOut(said)) notUnderstood(said);
     return;
   }
   const { doc } = panel.shown!.state;

@@ -5,11 +5,14 @@ import { onlyTakesBack } from '../language/corrections.ts';
 import { isFormOf } from '../language/nearWords.ts';
 import { sideOf } from '../placing/changedWords.ts';
 import { withCommas } from '../placing/commas.ts';
+import { reliance } from '../placing/context.ts';
 import { isFinding, isNoun, isStructure } from '../placing/learned.ts';
 import { namesOrgan } from '../placing/organNames.ts';
 import { piecesOf } from '../placing/remarks.ts';
-import { isAdjective, isAdverb, isOblique, isPredicate, isPreposition } from '../placing/wordForms.ts';
+import { isAdjective, isOblique, isPredicate, isPreposition } from '../placing/wordForms.ts';
 import { wordsOf } from '../placing/words.ts';
+import { nominative } from './nominative.ts';
+import { isOrdering } from './orders.ts';
 import { norm } from './phrases.ts';
 
 /** Rather a comma too many. */
@@ -30,6 +33,9 @@ function placed(text: string, parts: readonly string[], from = 0): Part[] {
     return { text: part, start: from + start, end: from + end };
   });
 }
+
+/** «Небольшими», but not «кистой» */
+const describesNoun = (word: string): boolean => isAdjective(word) || (isOblique(word) && !isFound(nominative(word)));
 
 /** «Выпот справа» is the one «в правом суставе». */
 const isSame = (told: string, named: string): boolean =>
@@ -65,24 +71,23 @@ const BEGINS = /^(?:и|заключение|рекомендации)$/;
 /** Also «очаги» */
 const isFound = (word: string): boolean => ['', 'а', 'ь'].some((end) => isFinding(word.replace(/[ыи]$/, end)));
 
-/** «6 мм», «с кальцинатами» and «контуры ровные» describe what was named before, and «в шестом киста» is something else. */
+/** «6 мм», «с кальцинатами» and «гиподенсное» describe what was named before, and «в шестом киста» is something else. */
 function describes(clause: string): boolean {
-  const word = firstOf(clause.replace(AND, ''));
-  if (/^\d/.test(word) || isPredicate(word) || (isStructure(word) && !namesOrgan(word))) return true;
-  return isPreposition(word) && !wordsOf(clause).some(isFound);
+  const words = wordsOf(clause.replace(AND, ''));
+  const [first = ''] = words;
+  if (/^\d|^[а-я]{3,}[ое]го$/.test(first) || isPredicate(first)) return true;
+  if (isPreposition(first)) return !words.some(isFound);
+  const subject = words.find((word) => !isAdjective(word) && !isOblique(word)) ?? 'и';
+  return isAdjective(first) && isPreposition(subject) && !words.some(isPredicate);
+}
+
+/** «Контуры ровные» in the same remark */
+function tellsOfPart(clause: string): boolean {
+  const first = firstOf(clause.replace(AND, ''));
+  return isStructure(first) && !namesOrgan(first);
 }
 
 const DENIES = /(?:^| )нет$/i;
-
-/** Neither «сообщается» nor «слегка» */
-const isNamePart = (word: string): boolean =>
-  !isPredicate(word) &&
-  (!isStructure(word) ||
-    sideOf(word) !== undefined ||
-    isNoun(word) ||
-    isAdjective(word) ||
-    namesOrgan(word) ||
-    isFound(word));
 
 const saysSomething = (text: string): boolean =>
   /\d\s?[мс]м|(?:^| )(?:со?|без) /i.test(text) ||
@@ -105,7 +110,7 @@ function nameIn({ text, start }: Part, named: readonly string[]): Part | undefin
   const first = placeOf((told) => isSame(told, named[0]!));
   let at = first < 0 ? placeOf((told) => named.some((word) => isSame(told, word))) : first;
   const isOwn = [isNoun, isAdjective, isFound].some((is) => is(firstOf(words[at]?.text ?? '')));
-  while (at > 0 && isAdjective(firstOf(words[at - 1]!.text))) at--;
+  while (at > 0 && describesNoun(firstOf(words[at - 1]!.text))) at--;
   const before = firstOf(words[at - 1]?.text ?? '');
   if (/^(?:со?|без)$/.test(before)) return words[at - 1];
   return at > 0 && !BEGINS.test(before) && (isPreposition(before) || !isOwn) ? undefined : words[at];
@@ -118,12 +123,13 @@ const without = (text: string, from: number, to: number): string =>
     .replace(/\n{2,}/g, '\n')
     .trim();
 
-/** Whether some phrase told all these words, in whatever form. */
+/** The phrases that tell all these words, in whatever form. */
+const linesWith = (told: string, named: readonly string[]): string[] =>
+  told.split('\n').filter((line) => shared(line, named) === named.length);
+
 export const isToldIn = (told: string, words: string): boolean => {
   const named = wordsNamed(words);
-  return (
-    named.some((word) => /[а-я]{4}/.test(word)) && told.split('\n').some((line) => shared(line, named) === named.length)
-  );
+  return named.some((word) => /[а-я]{4}/.test(word)) && linesWith(told, named).length > 0;
 };
 
 /** Undefined where nothing tells of it, or it can't be told from something else. */
@@ -133,12 +139,6 @@ export function withoutNamed(said: string, names: string): string | undefined {
   const line = lines.findLastIndex((one) => norm(one) === norm(names));
   if (line >= 0) return lines.toSpliced(line, 1).join('\n');
   const named = wordsNamed(names);
-  // «Рёбра 5 6 7 · 6 убери»
-  if (named.every((word) => /^\d/.test(word))) return undefined;
-  // «Слегка вычеркни»
-  const adverb =
-    named.length === 1 && isAdverb(named[0]!) ? new RegExp(`(?<![а-яё])${named[0]}(?![а-яё])`, 'i').exec(told) : null;
-  if (adverb) return without(told, adverb.index, adverb.index + named[0]!.length);
   // «Фразу, что отёка нет, убери»
   const remarks = placed(told, piecesOf(told));
   const remark = bestOf(DENIES.test(names) ? remarks.filter(({ text }) => DENIES.test(text)) : remarks, named);
@@ -149,16 +149,18 @@ export function withoutNamed(said: string, names: string): string | undefined {
   const from = nameIn(clause, named);
   const at = clauses.indexOf(clause);
   const isQuality = from !== undefined && /^(?:со?|без)$/i.test(from.text);
-  const next = isQuality ? clauses[at + 1] : clauses.slice(at + 1).find(({ text }) => !describes(text));
+  // «Узел с ободком 17 мм» keeps its size.
+  const hasSize = isQuality && !isFound(wordsOf(told.slice(remark.start, from.start)).at(-1) ?? '');
+  const next = clauses
+    .slice(at + 1)
+    .find(({ text }) => !(isQuality ? hasSize && /^\d/.test(text) : describes(text) || tellsOfPart(text)));
   const isFirst = !at && !(from && saysSomething(told.slice(remark.start, from.start)));
   // It is what the remark speaks of, or only tells where something is. «Про смещение» leaves «сломана дужка, отломки смещены».
   const isOwnClause = !from && at > 0 && saysSomething(told.slice(remark.start, clause.start));
   const isWhole = !isOwnClause && (!from || (isFirst && (isQuality || !next)));
-  // «Слегка» of «мешок слегка деформирован» is only a word of it.
-  if (isWhole && !from && !named.some(isNamePart) && wordsOf(clause.text).some((word) => isSame(word, named[0]!)))
-    return undefined;
   // «В почке» holds for the next finding, too, unless that has a place of its own.
-  const keepsPlace = !at && next && !isPreposition(firstOf(next.text.replace(AND, '')));
+  const isNear = next && !told.slice(clause.start, next.start).includes('\n');
+  const keepsPlace = !at && isNear && !isPreposition(firstOf(next.text.replace(AND, '')));
   const isFrom = from && (isQuality || keepsPlace || (!at && !next));
   const start = isWhole ? remark.start : isFrom ? from.start : clause.start;
   const end = (isWhole ? undefined : next?.start) ?? remark.end;
@@ -174,15 +176,56 @@ export function withoutNamed(said: string, names: string): string | undefined {
   return isOfFinding && found.length > 1 ? undefined : without(told, start, end);
 }
 
-/** What was said of it stands behind it, and behind what already describes it. */
-export function withBehind(told: string, names: string, words: string): string | undefined {
-  const remark = bestOf(placed(told, piecesOf(told)), wordsNamed(names));
-  if (!remark) return undefined;
-  const lines = placed(remark.text, remark.text.split('\n'), remark.start);
-  const named = lines.indexOf(bestOf(lines, wordsNamed(names))!);
-  const next = lines.findIndex(({ text }, i) => i > named && !describes(text));
-  const end = next < 0 ? remark.end : lines[next - 1]!.end;
-  // Another finding may have ended its sentence.
-  const [, before, mark] = /^(.*?)(\.?)$/s.exec(told.slice(0, end))!;
-  return `${before}\n${words}${mark}${told.slice(end).replace(/^ /, '\n')}`;
+/** «Вычеркни УЗИ из рекомендаций» */
+const FROM_END = / (?:из|в) (заключени|рекомендаци)[а-яё]+/i;
+
+/**
+ * What «сотри кисту левой почки» leaves, which names a finding or an advice and says no more; undefined for any other order, and
+ * where several phrases tell of it.
+ */
+export function withoutThing(told: string, order: string): string | undefined {
+  const [, end = ''] = FROM_END.exec(order) ?? [];
+  const from = end ? Math.max(0, told.toLowerCase().lastIndexOf(end)) : 0;
+  const named = wordsOf(order.replace(FROM_END, '').replace(/(?:^| )это .*/, '')).filter(
+    (word) => !isOrdering(word) && !/^(?:про|пожалуйста)$/.test(word),
+  );
+  const thing = nominative(named.find((word) => !describesNoun(word)) ?? '');
+  const names = named.join(' ');
+  const isPlain = !/остав/i.test(order) && (end || isFound(thing) || (isNoun(thing) && !isStructure(thing)));
+  if (!isPlain || linesWith(told.slice(from), wordsNamed(names)).length !== 1) return undefined;
+  const left = withoutNamed(told.slice(from), names);
+  return left === undefined ? undefined : told.slice(0, from) + left;
+}
+
+/** So surely a remark makes sense only behind what something is added to. */
+const SURELY = 2;
+
+/** Where more words belong that are said of something: behind all that describes it. `placeOf`: the section that says a text, if it describes. */
+export function endOfNamed(
+  told: string,
+  names: string,
+  placeOf: (text: string) => number | undefined,
+): Part | undefined {
+  const remarks = placed(told, piecesOf(told));
+  const all = remarks.flatMap(({ text, start }) => placed(text, text.split('\n').filter(Boolean), start));
+  const isHeading = ({ text }: Part) => text.endsWith(':');
+  // «Лимфоузлы:» stands where the next phrase does.
+  const places = all.map((part, i) => placeOf((isHeading(part) && all[i + 1]?.text) || part.text));
+  const named = bestOf(
+    all.filter((_, i) => places[i] !== undefined),
+    wordsNamed(names),
+  );
+  if (!named) return undefined;
+  const [at, words] = [all.indexOf(named), wordsOf(named.text)];
+  const { end } = remarks.find(({ end }) => end >= named.end)!;
+  const describesNamed = (part: Part) =>
+    isHeading(named) ||
+    describes(part.text) ||
+    (part.end <= end && tellsOfPart(part.text)) ||
+    (!wordsOf(part.text).some(isFound) && reliance([words], wordsOf(part.text)) > SURELY);
+  // «Посчитай объём» stands in no section.
+  const isTold = (_: Part, i: number) => places[i] !== undefined;
+  const isOther = (part: Part, i: number) => places[i] !== places[at] || isHeading(part) || !describesNamed(part);
+  const next = all.findIndex((part, i) => i > at && isTold(part, i) && isOther(part, i));
+  return { ...named, end: all.slice(0, next < 0 ? undefined : next).findLast(isTold)!.end };
 }

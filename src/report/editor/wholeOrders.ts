@@ -87,10 +87,13 @@ function withToldName(order: SpokenOrder, phrase: string, from: number, told: st
     const start = from + at;
     return { ...order, names: `${before.slice(at)}${order.names}`.trim(), said: phrase.slice(start, order.end), start };
   }
+  // «Сотри кисту · полулунной кости»
+  const isOfNamed = dWords(rest).every((word) => !isFinding(word) && (isOblique(word) || isOfThing(word)));
   const name = / (?:про|что)$/.test(order.said) ? longestName(rest, isTold) : isTold(rest) && rest;
-  if (order.names || !name) return order;
-  const end = order.end + name.length;
-  return { ...order, names: name.trim(), said: phrase.slice(order.start, end), end };
+  const more = order.names ? isOfNamed && rest : name;
+  if (!more) return order;
+  const end = order.end + more.length;
+  return { ...order, names: (order.names + more).trim(), said: phrase.slice(order.start, end), end };
 }
 
 const VALUE = `\\d[\\d.,]*(?: на \\d[\\d.,]*)*(?:\\s?${UNIT})?`;
@@ -111,8 +114,8 @@ function withNewWords(order: SpokenOrder, phrase: string): SpokenOrder {
   return value && whole.end === phrase.length ? { ...whole, asks: 'talk', names: value } : order;
 }
 
-/** «Допиши к узлу · плотность 8 единиц» */
-const TO_TOLD = new RegExp(`^(?:\\S+ )*?(?:${ADDING})\\S* (?:к|про) (\\S+)`, 'i');
+/** «Допиши к узлу · плотность 8 единиц», «допиши к очагу в S9 · что» */
+const TO_TOLD = new RegExp(`^(?:\\S+ )*?(?:${ADDING})\\S* (?:к|про) (\\S+(?:(?: (?!что )\\S+){1,4}(?= что ))?)`, 'i');
 /** «Про шею допиши ещё · что вывихов нет», «там, где отёк, допиши · и книзу» */
 const OF_NAMED = new RegExp(
   `^(?:\\S+ )*?(?:(?:к|про) (\\S+)(?: \\S+){0,3}?|где (.+?)) (?:${ADDING})\\S*(?: ещ[её])?(?: что)?(?= |$)`,
@@ -196,7 +199,13 @@ export function withWhole(
         const end = order.end + lead.length + title.length;
         return { ...order, names: title, said: phrase.slice(order.start, end), end };
       }
-      if (title) return { ...order, names: title };
+      if (title) {
+        // «Добавь в заключение · со значительным отёком»
+        const from = order.said.indexOf(title) + title.length;
+        const [more] = / (?:со?|без)(?: .*)?$/i.exec(order.said.slice(from)) ?? [''];
+        const said = order.said.slice(0, order.said.length - more.length);
+        return { ...order, names: title, said, end: order.end - more.length };
+      }
       return order.names ? withTitle(order, phrase, sections) : order;
     }
     case 'next':

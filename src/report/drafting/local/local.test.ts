@@ -48,8 +48,25 @@ test.each([
   ['Правая почка:\nв правой почке киста', 'в правой почке киста'],
   ['Правая почка:\nселезёнка увеличена', 'селезёнка увеличена'],
   ['Холедох:\nрасширен', 'Холедох расширен'],
+  ['Левая почка:\nона увеличена', 'Левая почка увеличена'],
 ])('what was named by itself is what comes next spoken of: %s', (said, text) => {
   expect(plan(requestFor(ABDOMEN, said).sections, said).items.map((item) => item.text)).toEqual([text]);
+});
+
+test.each([
+  [KNEE, 'Надколенник:\nхрящ истончён', ['Надколенник и разгибательный аппарат: хрящ истончён']],
+  [
+    'суставы-тазобедренные-суставы-артроз',
+    'Левый сустав:\nв головке киста 6 мм\nхрящ истончён\nсуставные губы целы',
+    [
+      'Кости: Левый сустав: в головке киста 6 мм',
+      'Суставной хрящ: Левый сустав: хрящ истончён',
+      'Вертлужная губа: суставные губы целы',
+    ],
+  ],
+])('%s: what was turned to holds', (template, said, placed) => {
+  const { sections } = requestFor(template, said);
+  expect(plan(sections, said).items.map(({ to, text }) => `${sections[to]!.t}: ${text}`)).toEqual(placed);
 });
 
 const SECTIONS = titled('Печень', 'Сегмент L4-L5');

@@ -2,6 +2,7 @@
 /** Assigns each dictated remark to a section. What no section takes safely is left to the doctor. */
 import { isRecord } from '../../../base/isRecord.ts';
 import type { Correction } from '../../../base/records/drafts.ts';
+import type { ReportTemplate } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
 import { inOneGo, type Steps } from '../../../base/yielding.ts';
 import { saysCorrection, takesBack } from '../../language/corrections.ts';
@@ -17,6 +18,7 @@ import { type PlacedRemark, readerOf } from '../../placing/reportReader.ts';
 import { ALL, type KnownSection, METHOD, OTHERS, WHOLE_STUDY } from '../../placing/reportSubjects.ts';
 import { isAdjective, isOblique, isPredicate } from '../../placing/wordForms.ts';
 import { plainWords, wordsOf } from '../../placing/words.ts';
+import templates from '../../templates/templates.json';
 import { answered, lacksSize, withoutMarks } from '../calculated.ts';
 import { isAdvice } from '../conclusion/advice.ts';
 import { conclusionRange, dictatedConclusion, withoutAlsoConcluded } from '../conclusion/dictated.ts';
@@ -44,17 +46,60 @@ const withTalkApart = (said: string, study: string): string =>
     isTalk(line) || (!at && (onlyNamesStudy(line, study) || namesSide(line, study))) ? `\n${line}\n` : line,
   );
 
-/** «Правая почка:» on a line of its own is what comes next spoken of, unless that names something else. */
+/** The words by which each region's sections are called. */
+const CALLED = (templates as ReportTemplate[]).map(({ sections }) => plainWords(sections.map(({ t }) => t).join(' ')));
+const MANY = 6;
+/** «Хрящ», «клетчатка», «сустав»: no organ of its own. */
+const isOfMany = (word: string): boolean =>
+  CALLED.filter((words) => words.some((one) => one.slice(0, 5) === word.slice(0, 5))).length > MANY;
+
+/** A name tells its section so surely. */
+const SURELY = 0.9;
+const sectionOfName = (name: string, sections: readonly KnownSection[]): KnownSection | undefined => {
+  const [{ to, share }] = readerOf(sections).suits(name) as [{ to: number; share: number }];
+  return share > SURELY ? sections[to] : undefined;
+};
+
+/** «Лимфоузлы» says no more than «Лимфатические узлы». */
+const isInTitle = (name: string, { t }: KnownSection): boolean =>
+  plainWords(name).every((word) => plainWords(t).some((one) => isFormOf(one, word) || word.endsWith(one)));
+
+/** «Правая почка:» on a line of its own is what comes next spoken of, unless that names another organ. */
 function withNamesJoined(said: string, sections: readonly KnownSection[]): string {
   const { namedIn } = readerOf(sections);
-  return said.replace(/^([^\n:]+):\n+(?=(.+))/gm, (whole, name: string, next: string) => {
+  // «Левый диск · он деформирован»
+  return said.replace(/^([^\n:]+):\n+(?:он[аои]? )?(?=(.+))/gm, (whole, name: string, next: string) => {
     if (sections.some(({ t }) => dPlain(t) === dPlain(name))) return whole;
-    const isNamedAgain = plainWords(next).some((word) => isFormOf(word, plainWords(name).at(-1)!));
+    const [words, [first = '']] = [plainWords(name), plainWords(next)];
+    const own = sectionOfName(name, sections);
+    // «Хрящ истончён» behind «надколенник»: its ready text tells of that, too.
+    if (own && isInTitle(name, own) && isStructure(first) && low(own.x ?? '').includes(first.slice(0, 4)))
+      return `${own.t}:\n`;
+    const isNamedAgain = plainWords(next).some((word) => isFormOf(word, words.at(-1)!));
     // «Без динамики» names «Сравнение», but nothing that could be meant instead.
-    const namesOther = namedIn(next).some((at) => plainWords(sections[at]!.t).some(isStructure));
-    if (isNamedAgain || namesOther) return '';
+    const namesOther = namedIn(first).some((at) => plainWords(sections[at]!.t).some(isStructure));
+    if (isNamedAgain || (namesOther && !isOfMany(first))) return '';
     // «Холедох · расширен» is one sentence.
-    return `${name}${isPredicate(plainWords(next)[0] ?? '') ? ' ' : ': '}`;
+    return `${name}${isPredicate(first) ? ' ' : ': '}`;
+  });
+}
+
+/** «Левый сустав:» holds for what is told next in other sections, until a side or what both sides have is named. */
+function withSides(remarks: readonly PlacedRemark[], sections: readonly KnownSection[], said: string): PlacedRemark[] {
+  let side = '';
+  let told: number[] = [];
+  return remarks.map(({ text, to }) => {
+    const [, name, thing = ''] = /^((?:лев|прав)[а-яё]+(?: ([а-яё]+))?): /i.exec(text) ?? [];
+    const words = plainWords(text);
+    const subject = words.find((word) => !isAdjective(word)) ?? '';
+    const isOfBoth = isStructure(subject) && /[ыи]$/.test(subject);
+    if (name) [side, told] = [isOfMany(thing) || !sectionOfName(name, sections) ? name : '', [to]];
+    else if (isOfBoth || words.some((word) => /^с?(?:лев|прав)/.test(word))) side = '';
+    const isElsewhere = side && !told.includes(to) && sections[to] && !sections[to].k && sections[to].t !== OTHERS;
+    told.push(to);
+    const [lead = '', called = ''] = /^([^:,\d]+): /.exec(text) ?? [];
+    const isSaidTwice = said.includes(`${called}:\n`) && sections[to] && isInTitle(called, sections[to]);
+    return { to, text: isElsewhere ? `${side}: ${text}` : isSaidTwice ? text.slice(lead.length) : text };
   });
 }
 
@@ -65,7 +110,7 @@ function* remarksIn(stretch: string, sections: readonly KnownSection[]): Steps<P
   const [line = ''] = (method >= 0 && stretch.match(/\S.*/)) || [];
   const opened = studyOpened(line);
   const said = withTalkApart(opened ? stretch.replace(line, '') : stretch, study);
-  const remarks = yield* readerOf(sections).reading(withNamesJoined(said, sections));
+  const remarks = withSides(yield* readerOf(sections).reading(withNamesJoined(said, sections)), sections, said);
   if (opened) remarks.unshift({ text: textOf(opened), to: method });
   // Without ready text nothing else names it.
   return study.trim() ? remarks.filter(({ text, to }) => sections[to]?.k || !onlyNamesStudy(text, study)) : remarks;
@@ -89,7 +134,13 @@ function isSaidBy(others: readonly string[], one: string): boolean {
 /** With what was added to the conclusion. */
 function withAdded(sentences: readonly string[], added: readonly string[]): string {
   const more = distinct(added.flatMap((text) => text.split('\n'))).filter((one) => !isSaidBy(sentences, one));
-  return [...sentences.filter((one) => !isSaidBy(more, one)), ...more].join('\n');
+  const [first = '', ...others] = more;
+  const all = sentences.filter((one) => !isSaidBy(more, one));
+  // «Со значительным отёком» goes on with the last diagnosis.
+  if (all.length && /^(?:Со?|Без) /.test(first))
+    all.push(`${all.pop()!.replace(/\.$/, '')} ${low(first[0]!)}${first.slice(1)}`);
+  else if (first) all.push(first);
+  return [...all, ...others].join('\n');
 }
 
 export function* planning(sections: KnownSection[], heard: string): Steps<RoutingPlan> {

@@ -39,6 +39,13 @@ function sizeEditOf(text: string): { position: number; size: Dimension } | null 
 /** Whether the whole text is a command such as «измени второй размер селезёнки на 6 см». */
 export const isSizeEdit = (text: string): boolean => sizeEditOf(text) !== null;
 
+/** What is told of the spleen, and right before and behind it: any other doubt is of something else. */
+function nearSpleen(text: string): string {
+  const lines = text.split(/\n|(?<=[.!?;])\s/);
+  const isNear = (_: string, i: number) => lines.slice(Math.max(0, i - 1), i + 2).some((line) => /селез/i.test(line));
+  return lines.filter(isNear).join(' ') || text;
+}
+
 const sameSize = (a: Dimension, b: Dimension): boolean => numberOf(a) === numberOf(b) && a.unit === b.unit;
 const theOnly = <T>(list: T[]): T | undefined => (list.length === 1 ? list[0] : undefined);
 const replaced = (text: string, old: string, fresh: string): string => text.replace(old, () => fresh);
@@ -108,7 +115,7 @@ function apply(secs: SectionTexts, sections: DraftSection[], speech: Speech, alt
   const titled = (title: string) => sections.flatMap(({ t, k }, at) => (!k && low(t.trim()) === title ? [at] : []));
   const spleenSections = titled('селезенка');
   const to = theOnly(spleenSections.length > 0 ? spleenSections : titled('описание'));
-  if (to === undefined || isDoubtful(speech.text)) return null;
+  if (to === undefined || isDoubtful(nearSpleen(speech.text))) return null;
 
   const prior = sections[to]!.own ? sections[to]!.x : '';
   const read = (text: string) => measurements(text, spleenSections.length > 0);
@@ -140,7 +147,7 @@ export function withIndex(
   const whole = sections.map((section, i) => ({ ...section, own: true, x: `${before[i]}\n${added[i]}`.trim() }));
   const index = apply({}, whole, { text: '', calculate: true }, []);
   const text = index && whole[index.to]!.x;
-  if (!text || isDoubtful(text) || text.match(INDEX_STATEMENT)) return null;
+  if (!text || isDoubtful(nearSpleen(text)) || text.match(INDEX_STATEMENT)) return null;
   return added.with(index.to, writtenBehind(index.measurement, added[index.to]!, index.line));
 }
 
