@@ -20,7 +20,7 @@ export const cues = new Set(learned.cues);
  * So sure it has to be where the doctor names what goes, where he orders a change, where words say that something changes, in a
  * breath or within one, and of any other breath.
  */
-const SURE = { named: 0.3, ordered: 0.68, marked: 0.7, within: 0.8, other: 0.97 };
+const SURE = { named: 0.3, ordered: 0.65, marked: 0.7, within: 0.8, other: 0.97 };
 
 /** So many words has a breath that changes something. */
 const LONGEST = 25;

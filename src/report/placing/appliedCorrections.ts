@@ -14,7 +14,7 @@ import { numbersOf } from '../language/numbers.ts';
 import { withHyphens } from '../language/spelling.ts';
 import { UNIT } from '../language/units.ts';
 import { type Token, tokensOf } from './features.ts';
-import { isStructure } from './learned.ts';
+import { isSaidAbsent, isStructure } from './learned.ts';
 import { marksBetween } from './marks.ts';
 import { piecesOf } from './remarks.ts';
 import { repairOf, written } from './repair.ts';
@@ -161,8 +161,10 @@ function byRules(told: string, turn: RegExpExecArray, after: string): Corrected 
 function asLearned(told: string, { 0: turn, groups }: RegExpExecArray, after: string): Corrected | undefined {
   const was = /[^\n.!?;]*$/.exec(told)![0];
   const said = SENTENCE.exec(after)![0];
+  // «Узлов слева нет, ой, справа киста»
+  const isDenied = /(?<![а-яё])нет[\s,]+[а-яё]+[\s,]*$/i.test(was + turn) && wordsOf(was).some(isSaidAbsent);
   // «Не увеличена, а утолщена» may as well tell both.
-  const isMeant = was.trim() && !turn.includes('\n') && !groups!.named && !isPartOfSize(was, said);
+  const isMeant = was.trim() && !turn.includes('\n') && !groups!.named && !isDenied && !isPartOfSize(was, said);
   const now = isMeant ? turnedBack(was, turn.trimStart() + said) : undefined;
   const text = now && told.slice(0, told.length - was.length) + now + after.slice(said.length);
   return text ? { text, correction: correctionOf(was, now!) } : undefined;
