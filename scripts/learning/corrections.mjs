@@ -12,9 +12,10 @@ import { reports } from './sources.mjs';
 const FOLDER = fileURLToPath(new URL('corrections/', import.meta.url));
 const CODE = `
   export * from './editor/askedChanges.ts';
-  export { sideOf, wordsIn } from './placing/changedWords.ts';
+  export { ordinalIn, sideOf, wordsIn } from './placing/changedWords.ts';
   export { isFinding } from './placing/learned.ts';
   export { usual } from './editor/orders.ts';
+  export { TURNS_BACK } from './language/corrections.ts';
   export { asWritten } from './language/spelling.ts';
 `;
 
@@ -80,10 +81,8 @@ const spoken = (text, { asWritten }) =>
     .split('\n')
     .map((breath) => asWritten(breath))
     .join('\n');
-const textOf = (text, { wordsIn }) =>
-  wordsIn(text)
-    .map((word) => word.text)
-    .join(' ');
+const textOfWords = (words) => words.map((word) => word.text).join(' ');
+const textOf = (text, { wordsIn }) => textOfWords(wordsIn(text));
 
 /** A passage up to the breath that changes something, as the program hears it. What was said later stands as it was said. */
 function changeIn({ said, meant, ...passage }, report) {
@@ -156,13 +155,15 @@ function unchanging(report, cues) {
 }
 
 /** What tells only that something changes: it neither stays in some form nor names what was said before. */
-function cuesIn(orders, { isFinding, sideOf, wordsIn }) {
+function cuesIn(orders, { isFinding, ordinalIn, sideOf, wordsIn }) {
   const [gone, all] = [new Map(), new Map()];
   const add = (times, word) => times.set(word, (times.get(word) ?? 0) + 1);
   for (const { told, order, left } of orders) {
     const others = wordsIn(`${told} ${left[0]}`).map(({ bare }) => bare);
+    // «Седьмом» may become 7.
     const isSaid = (word) =>
-      others.some((one) => one === word || (word.length > 3 && one.slice(0, 4) === word.slice(0, 4)));
+      others.some((one) => one === word || (word.length > 3 && one.slice(0, 4) === word.slice(0, 4))) ||
+      others.includes(String(ordinalIn(word)));
     for (const word of new Set(wordsIn(order).map(({ text }) => text))) {
       add(all, word);
       if (!isSaid(word)) add(gone, word);
@@ -178,6 +179,42 @@ const leftBy = (words, { from, to, now, turn }) =>
 
 /** So many of the options of a breath show what isn't meant. */
 const OPTIONS = 150;
+
+/** What the words behind «нет» and «ой» change in those of the same breath before them; most deny, or change nothing. */
+function* turning(report, cues) {
+  const turns = new RegExp(` ${report.TURNS_BACK}(?=[а-яё\\da-z])`, 'gi');
+  /** Others pause in every second place only. */
+  const joined = (text, first) =>
+    text.split('\n').reduce((all, breath, i) => all + (i % 2 === first ? '\n' : ' ') + breath);
+  const fromPassages = passages().flatMap(({ said, meant, isHeldBack }) => {
+    if (isHeldBack) return [];
+    const text = spoken(said, report);
+    const all = meant.map((one) => textOf(spoken(one, report), report));
+    const isSlip = !all.includes(textOf(text, report));
+    return [text, joined(text, 0), joined(text, 1)].map((text) => ({ text, meant: isSlip ? all : [] }));
+  });
+  const fromReports = reports().map((line) => ({
+    text: joined(spoken(line.replace(/\[[^\]]*\] ?/g, '').replace(/ ?\/ ?/g, '\n'), report), hashOf(line) % 2),
+    meant: [],
+  }));
+  const seen = new Set();
+  for (const { text, meant } of [...fromPassages, ...fromReports])
+    for (const { 0: turn, index } of text.matchAll(turns)) {
+      const from = Math.max(...['\n', '. ', '; '].map((mark) => text.lastIndexOf(mark, index) + 1));
+      const end = index + /^.*?(?=[.!?;](?:\s|$)|\n|$)/.exec(text.slice(index))[0].length;
+      const [told, said] = [text.slice(from, index), text.slice(index, end)];
+      if (turn.includes('\n') || !told.trim() || seen.has(told + said)) continue;
+      seen.add(told + said);
+      const words = report.wordsIn(`${told}\n${said}`);
+      const [before, behind] = [text.slice(0, from), text.slice(end)].map((part) => textOf(part, report));
+      const options = report.changesWithin(words, report.wordsIn(told).length, cues).map((change) => {
+        const left = [before, leftBy(words, change), textOfWords(words.slice(change.newTo)), behind];
+        return { traits: change.traits(), isRight: meant.includes(left.filter(Boolean).join(' ')) };
+      });
+      // Another slip of the same passage tells nothing of this one.
+      if (!meant.length || options.some(({ isRight }) => isRight)) yield { options };
+    }
+}
 
 /** What `src/report/editor/learned-changes.json` holds. */
 export async function changes() {
@@ -210,7 +247,7 @@ export async function changes() {
       yield { options };
     }
   }
-  return { of: await changesDigest(), cues, ...learnRanker(items()) };
+  return { of: await changesDigest(), cues, ...learnRanker(items()), within: learnRanker(turning(report, known)) };
 }
 
 /** How many of the breaths held back that change something do it rightly and wrongly, in percent. */

@@ -7,17 +7,19 @@ import { asWritten } from '../language/spelling.ts';
 import { likeness, type Word, wordsIn } from '../placing/changedWords.ts';
 import { isFinding, isStructure } from '../placing/learned.ts';
 import { rankerOf } from '../placing/ranker.ts';
-import { type Change, changesBy, FAR, isMarked } from './askedChanges.ts';
+import { type Change, changesBy, changesWithin, FAR, isMarked } from './askedChanges.ts';
 import learned from './learned-changes.json';
 import { withoutThing } from './named.ts';
 import { ADDS, isOrdering, ordersIn, usual } from './orders.ts';
 import { pairOf } from './orderTraits.ts';
 
 export const cues = new Set(learned.cues);
-const score = rankerOf(learned);
 
-/** So sure it has to be where the doctor orders a change, where words say that something changes, and of any other breath. */
-const SURE = { ordered: 0.68, marked: 0.7, other: 0.97 };
+/**
+ * So sure it has to be where the doctor orders a change, where words say that something changes, in a breath or within one, and of any
+ * other breath.
+ */
+const SURE = { ordered: 0.65, marked: 0.7, within: 0.8, other: 0.97 };
 
 /** So many words has a breath that changes something. */
 const LONGEST = 25;
@@ -61,44 +63,46 @@ function withChange(text: string, words: readonly Word[], { from, to, newFrom, n
 const NAMES_OLD = /(?<![а-яё])(?:не|вместо) |\d на \d/;
 
 /** The likeliest of all that a breath may change in what was told, and how sure that is. */
-const likeliest = memoizeByText((text): { text: string; sure: number } | undefined => {
-  const all = wordsIn(text);
-  const at = all.findIndex(({ start }) => start > text.lastIndexOf('\n'));
-  const words = all.slice(Math.max(0, at - FAR));
-  const turn = Math.min(at, FAR);
-  // Several ways lead to the same words.
-  const keyOf = ({ from, to, now, turn }: Change) => {
-    let [first, last] = [0, now.length];
-    while (first < last && from + first < to && now[first] === words[from + first]!.text) first++;
-    while (
-      last > first &&
-      to - now.length + last > from + first &&
-      now[last - 1] === words[to - now.length + last - 1]!.text
-    )
-      last--;
-    return `${turn} ${from + first} ${to - now.length + last} ${now.slice(first, last).join(' ')}`;
-  };
-  const results = new Map<string, { change: Change; most: number; odds: number }>();
-  let sum = 1;
-  const isShort = turn > 0 && words.length - turn <= LONGEST;
-  const namesOld = NAMES_OLD.test(text.slice(text.lastIndexOf('\n') + 1));
-  for (const change of isShort ? changesBy(words, turn, cues) : []) {
-    if (change.parts && namesOld) continue;
-    const odds = Math.exp(Math.min(50, score(change.traits())));
-    const left = keyOf(change);
-    const known = results.get(left);
-    const isBest = !known || odds > known.most;
-    results.set(left, {
-      change: isBest ? change : known.change,
-      most: isBest ? odds : known.most,
-      odds: odds + (known?.odds ?? 0),
-    });
-    sum += odds;
-  }
-  const [first, ...others] = results.values();
-  const best = first && others.reduce((best, one) => (one.odds > best.odds ? one : best), first);
-  return best && { text: withChange(text, words, best.change), sure: best.odds / sum };
-});
+const likeliestOf = (changesOf: typeof changesBy, score: ReturnType<typeof rankerOf>, goesOn = false) =>
+  memoizeByText((text): { text: string; sure: number } | undefined => {
+    const all = wordsIn(text);
+    const at = all.findIndex(({ start }) => start > text.lastIndexOf('\n'));
+    const words = all.slice(Math.max(0, at - FAR));
+    const turn = Math.min(at, FAR);
+    const texts = words.map((word) => word.text);
+    // Several ways lead to the same words.
+    const keyOf = ({ from, to, now, turn, newTo }: Change) =>
+      [...texts.slice(0, from), ...now, ...texts.slice(to, turn), ...(goesOn ? texts.slice(newTo) : [])].join(' ');
+    const results = new Map<string, { change: Change; most: number; odds: number }>();
+    let sum = 1;
+    const isShort = turn > 0 && (goesOn || words.length - turn <= LONGEST);
+    const namesOld = NAMES_OLD.test(text.slice(text.lastIndexOf('\n') + 1));
+    for (const change of isShort ? changesOf(words, turn, cues) : []) {
+      if (change.parts && namesOld) continue;
+      const odds = Math.exp(Math.min(50, score(change.traits())));
+      const left = keyOf(change);
+      const known = results.get(left);
+      const isBest = !known || odds > known.most;
+      results.set(left, {
+        change: isBest ? change : known.change,
+        most: isBest ? odds : known.most,
+        odds: odds + (known?.odds ?? 0),
+      });
+      sum += odds;
+    }
+    const [first, ...others] = results.values();
+    const best = first && others.reduce((best, one) => (one.odds > best.odds ? one : best), first);
+    const rest = best && goesOn ? text.slice(words[best.change.newTo - 1]!.end) : '';
+    return best && { text: withChange(text, words, best.change) + rest, sure: best.odds / sum };
+  });
+const likeliest = likeliestOf(changesBy, rankerOf(learned));
+const likeliestWithin = likeliestOf(changesWithin, rankerOf(learned.within), true);
+
+/** What was told with what the words behind «нет» or «ой» change in it, and those of them that go on. */
+export function turnedBack(told: string, said: string): string | undefined {
+  const found = ordersChange(said) ? undefined : likeliestWithin(`${told}\n${said}`);
+  return found && found.sure > SURE.within ? found.text : undefined;
+}
 
 /** What was told, with what an order changes; undefined where it isn't plain what is meant. */
 export function edited(told: string, said: string, least = SURE.ordered): string | undefined {
@@ -148,11 +152,13 @@ export function freshIn(told: string, said: string): Word[] {
   return words.filter(isNew);
 }
 
+/** «Извините» orders nothing. */
+const ordersChange = (said: string): boolean =>
+  wordsIn(said).some(({ text }) => isOrdering(text) && !ADVISES.test(text) && !/^(?:извин|прост)/.test(text));
+
 /** What a breath changes that may as well speak of another finding; undefined where it isn't plain that it speaks of this one. */
 function amendedByAll(told: string, said: string): string | undefined {
-  const isOrdered = wordsIn(said).some(
-    ({ text }) => isOrdering(text) && !ADVISES.test(text) && !/^(?:извин|прост)/.test(text),
-  );
+  const isOrdered = ordersChange(said);
   if (ADDS.test(said) || (!isOrdered && (ONE_MORE.test(said) || ADVISES.test(said)))) return undefined;
   const changed = edited(told, said, isOrdered ? SURE.ordered : isMarked(said, cues) ? SURE.marked : SURE.other);
   // «Камень 6 мм · ой, там два камня» says nothing of the size.

@@ -44,6 +44,9 @@ export const takesBack = (sentence: string): boolean => TAKES_BACK.test(dNum(sen
 /** «Ой» or «нет, простите» by itself: what is meant comes with the next breath. «Нет» alone may as well deny. */
 export const onlyTakesBack = (text: string): boolean => PLAIN_FIX.test(text) && !text.trim().replace(LEADS_BACK, '');
 
+/** «Нет, » of «нет, слева» */
+export const leadingBack = (text: string): string => LEADS_BACK.exec(text)?.[0] ?? '';
+
 /** «Нет, слева» without its «нет». */
 export const correctedWords = (sentence: string): string =>
   (takesBack(sentence) && sentence.trim().replace(LEADS_BACK, '')) || sentence;

@@ -6,7 +6,7 @@
 import type { Correction } from '../../base/records/drafts.ts';
 import { WORD_START } from '../../base/wordEdges.ts';
 import { inOneGo, type Steps } from '../../base/yielding.ts';
-import { amendedBy } from '../editor/edited.ts';
+import { amendedBy, turnedBack } from '../editor/edited.ts';
 import { NUMBERED } from '../language/belonging.ts';
 import { isReversed, PLAIN_FIX, THINKING, TURNS_BACK } from '../language/corrections.ts';
 import { dPlain } from '../language/forms.ts';
@@ -14,7 +14,7 @@ import { numbersOf } from '../language/numbers.ts';
 import { withHyphens } from '../language/spelling.ts';
 import { UNIT } from '../language/units.ts';
 import { type Token, tokensOf } from './features.ts';
-import { isStructure } from './learned.ts';
+import { isSaidAbsent, isStructure } from './learned.ts';
 import { marksBetween } from './marks.ts';
 import { piecesOf } from './remarks.ts';
 import { repairOf, written } from './repair.ts';
@@ -134,14 +134,40 @@ function correctionOf(told: string, changed: string): Correction {
 const isPartOfSize = (told: string, said: string): boolean =>
   /\d на \d[\d.,]*(?: ?[а-яё]+)?[\s,.]*$/i.test(told) && /^\d[\d.,]*(?! на \d)(?![\d.,])/.test(said);
 
+const SENTENCE = /^.*?(?=[.!?;](?:\s|$)|\n|$)/;
+
 /** As a breath of its own would change it: «стенка цела, ой, стенка разорвана». */
 function amended(told: string, turn: string, after: string): Corrected | undefined {
-  const [said] = /^.*?(?=[.!?;](?:\s|$)|\n|$)/.exec(after)!;
+  const [said] = SENTENCE.exec(after)!;
   const isMeant = told.trim() && PLAIN_FIX.test(turn) && !isPartOfSize(told, said);
   const changed = isMeant ? amendedBy(told, turn.replace(/^[^а-яё]+/i, '') + said) : undefined;
   // «Печень 150 мм, простите, селезёнка 120 мм» may as well speak of both.
   const text = wordsOf(told).every((word) => !isStructure(word) || changed?.includes(word)) ? changed : undefined;
   return !text ? undefined : { text: text + after.slice(said.length), correction: correctionOf(told, text) };
+}
+
+function byRules(told: string, turn: RegExpExecArray, after: string): Corrected | undefined {
+  // «Не 15, а 16» names the value that changes.
+  const isNamed = turn.groups!.named !== undefined && !told.endsWith(turn.groups!.named);
+  return (
+    (isNamed ? undefined : withValue(told, turn[0], after)) ??
+    withinBreath(told, turn, after) ??
+    corrected(told, turn, after) ??
+    amended(told, turn[0].replaceAll('\n', ' '), after)
+  );
+}
+
+/** «Наклонена к ладони, нет, к тылу и вверх»: what the next words of the same breath change, and what goes on. */
+function asLearned(told: string, { 0: turn, groups }: RegExpExecArray, after: string): Corrected | undefined {
+  const was = /[^\n.!?;]*$/.exec(told)![0];
+  const said = SENTENCE.exec(after)![0];
+  // «Узлов слева нет, ой, справа киста»
+  const isDenied = /(?<![а-яё])нет[\s,]+[а-яё]+[\s,]*$/i.test(was + turn) && wordsOf(was).some(isSaidAbsent);
+  // «Не увеличена, а утолщена» may as well tell both.
+  const isMeant = was.trim() && !turn.includes('\n') && !groups!.named && !isDenied && !isPartOfSize(was, said);
+  const now = isMeant ? turnedBack(was, turn.trimStart() + said) : undefined;
+  const text = now && told.slice(0, told.length - was.length) + now + after.slice(said.length);
+  return text ? { text, correction: correctionOf(was, now!) } : undefined;
 }
 
 /** Those that no later one undid. */
@@ -163,26 +189,19 @@ export function* applyingCorrections(said: string): Steps<Applied> {
     TURN.lastIndex = at;
     return TURN.exec(text);
   };
-  for (let turn = turnFrom(0), next = 0; turn; turn = turnFrom(next)) {
-    yield;
-    const from = text.lastIndexOf(' ', turn.index - NEAR) + 1;
-    const end = turn.index + turn[0].length;
-    const [told, after] = [text.slice(from, turn.index), text.slice(end, end + NEAR)];
-    // «Не 15, а 16» names the value that changes.
-    const isNamed = turn.groups!.named !== undefined && !told.endsWith(turn.groups!.named);
-    const isDenial = denies(told, turn[0], after);
-    const found = isDenial
-      ? undefined
-      : ((isNamed ? undefined : withValue(told, turn[0], after)) ??
-        withinBreath(told, turn, after) ??
-        corrected(told, turn, after) ??
-        amended(told, turn[0].replaceAll('\n', ' '), after));
-    // «Камней нет, ой, справа»: the next word may turn back, too.
-    next = found ? from : turn.index + /^[^а-яё]*[а-яё]+/i.exec(turn[0])![0].length;
-    if (!found) continue;
-    text = text.slice(0, from) + found.text + text.slice(end + NEAR);
-    fixed.push(found.correction);
-  }
+  for (const correct of [byRules, asLearned])
+    for (let turn = turnFrom(0), next = 0; turn; turn = turnFrom(next)) {
+      yield;
+      const from = text.lastIndexOf(' ', turn.index - NEAR) + 1;
+      const end = turn.index + turn[0].length;
+      const [told, after] = [text.slice(from, turn.index), text.slice(end, end + NEAR)];
+      const found = denies(told, turn[0], after) ? undefined : correct(told, turn, after);
+      // «Камней нет, ой, справа»: the next word may turn back, too.
+      next = found ? from : turn.index + /^[^а-яё]*[а-яё]+/i.exec(turn[0])![0].length;
+      if (!found) continue;
+      text = text.slice(0, from) + found.text + text.slice(end + NEAR);
+      fixed.push(found.correction);
+    }
   return fixed.length ? { text, fixed: standing(fixed, text) } : { text: said, fixed };
 }
 

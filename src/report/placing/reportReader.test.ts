@@ -62,3 +62,13 @@ test('a short finding stays in the section that was named before it', () => {
   });
   expect(moved).toEqual([]);
 });
+
+test('a semicolon that was said stays between two clauses', () => {
+  const { read } = reportReader(sectionsOf(TEMPLATES.find(({ id }) => id === 'брюшная-полость-норма')!));
+  const said = 'в печени киста 12 мм;\nвены печени не расширены\nселезёнка увеличена;\nпочки обычные';
+  expect(
+    read(said)
+      .map(({ text }) => text)
+      .slice(0, 2),
+  ).toEqual(['в печени киста 12 мм; вены печени не расширены', 'селезёнка увеличена']);
+});

@@ -308,8 +308,10 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       const sentence = remarks.at(-1);
       // A sentence of two clauses ends with the breath.
       const leads = /^[^,]+:/.test(heard);
-      isJoined = (isClause || goesOn) && !leads && sentence?.to === to && !(isJoined && isAfterBreath);
-      if (isJoined && !isNorm && !sentence!.isNorm) sentence!.text = `${sentence!.text}, ${told}`;
+      // «Точка с запятой» that was said
+      const isParted = /;\s*$/.test(said.slice(0, start));
+      isJoined = (isParted || ((isClause || goesOn) && !(isJoined && isAfterBreath))) && !leads && sentence?.to === to;
+      if (isJoined && !isNorm && !sentence!.isNorm) sentence!.text += `${isParted ? ';' : ','} ${told}`;
       else remarks.push({ text: told, to, isNorm });
     }
     return withNorms(remarks);
