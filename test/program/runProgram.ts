@@ -50,8 +50,12 @@ async function start(args: string[]) {
     OSTV_HEADLESS: '1',
     QUILLORA_BROWSER_FLAGS: flags.filter(Boolean).join(' '),
   });
-  const argv = vi.spyOn(process, 'argv', 'get').mockReturnValue(['node', 'main.js', ...args]);
-  const exit = vi.spyOn(process, 'exit').mockImplementation((() => {}) as never);
+  const { argv, exit } = process;
+  let isOver = false;
+  process.argv = ['node', 'main.js', ...args];
+  process.exit = (() => {
+    isOver = true;
+  }) as never;
   endThreadsWithProgram();
   const program = createProgram(openPlatform());
   const thrown: string[] = [];
@@ -61,9 +65,8 @@ async function start(args: string[]) {
   cleanUp(async () => {
     const failures = [...thrown];
     program.platform.quit();
-    await vi.waitFor(() => exit.mock.calls.length > 0 || Promise.reject(new Error('still running')));
-    argv.mockRestore();
-    exit.mockRestore();
+    await vi.waitUntil(() => isOver);
+    Object.assign(process, { argv, exit });
     expect(failures, 'errors thrown in pages').toEqual([]);
   });
   await startUp(program);
@@ -80,13 +83,19 @@ async function endShared(): Promise<void> {
 
 afterAll(endShared);
 
+/** What a test put in place of functions and variables. */
+function restoreAll(): void {
+  vi.restoreAllMocks();
+  vi.unstubAllEnvs();
+}
+
 /**
  * Starts the real program with a home folder of its own, inside the test's process, and quits it at the end.
  * An error that a page throws fails the test.
  */
 export async function runProgram(args: string[] = []): Promise<{ program: Program; home: string }> {
   await endShared();
-  onTestFinished(() => void vi.unstubAllEnvs());
+  onTestFinished(restoreAll);
   return start(args);
 }
 
@@ -95,6 +104,7 @@ export async function sharedProgram(): Promise<Program> {
   shared ??= await startShared(() => start([]));
   const { program, thrown } = shared.started;
   onTestFailed(endShared);
+  onTestFinished(restoreAll);
   onTestFinished(() => expect(thrown.splice(0), 'errors thrown in pages').toEqual([]));
   return program;
 }

@@ -11,11 +11,17 @@ import { type StudyDescription, writeStudy } from '../studies/study.ts';
 import { sharedProgram } from './runProgram.ts';
 import { type ViewerPage, viewerPage } from './viewerPage.ts';
 
+let patients = 0;
+
+/** What the program keeps of a patient is of no other test. */
 async function writeStudies(studies: StudyDescription[]): Promise<{ folder: string; files: string[] }> {
   const folder = testFolder();
+  const name = `Patient${++patients}`;
   const files = [];
-  for (const [i, study] of studies.entries())
-    files.push(...(await writeStudy(join(folder, `study${i}`), study)).files);
+  for (const [i, study] of studies.entries()) {
+    const patient = { name, id: name, ...study.patient };
+    files.push(...(await writeStudy(join(folder, `study${i}`), { ...study, patient })).files);
+  }
   return { folder, files };
 }
 
@@ -46,7 +52,6 @@ export async function newViewer(...studies: StudyDescription[]): Promise<ViewerP
 }
 
 let last: ProgramWindow | null = null;
-let patients = 0;
 
 /**
  * The window of the test before, with these studies in place of its own: another patient's, and all preferences as they
@@ -54,14 +59,12 @@ let patients = 0;
  */
 export async function nextPatient(...studies: StudyDescription[]): Promise<ViewerPage> {
   const program = await sharedProgram();
-  const name = `Patient${++patients}`;
-  const owned = studies.map((study) => ({ patient: { name, id: name }, ...study }));
   if (!last || !program.windows.viewers.has(last)) {
-    const viewer = await newViewer(...owned);
+    const viewer = await newViewer(...studies);
     last = viewer.window;
     return viewer;
   }
-  const { folder } = await writeStudies(owned);
+  const { folder } = await writeStudies(studies);
   await last.evaluate(`(async () => {
     await Report.toggle(false);
     clearStudy('');
