@@ -99,9 +99,18 @@ export async function runProgram(args: string[] = []): Promise<{ program: Progra
   return start(args);
 }
 
+/** Nobody is there to answer what a window may ask before it closes. */
+export function closeViewers({ windows }: Program): void {
+  for (const viewer of [...windows.viewers]) viewer.destroy();
+}
+
 /** The program that the tests of a file share. One that a test failed with is not used again. */
 export async function sharedProgram(): Promise<Program> {
-  shared ??= await startShared(() => start([]));
+  shared ??= await startShared(async () => {
+    const started = await start([]);
+    cleanUp(() => closeViewers(started.program));
+    return started;
+  });
   const { program, thrown } = shared.started;
   onTestFailed(endShared);
   onTestFinished(restoreAll);

@@ -3,12 +3,11 @@
  * has learned.
  */
 import { join } from 'node:path';
-import { vi } from 'vitest';
 import type { ProgramWindow } from '../../src/platform/types.ts';
 import type { Program } from '../../src/shell/main/program.ts';
 import { testFolder } from '../programRig.ts';
 import { type StudyDescription, writeStudy } from '../studies/study.ts';
-import { sharedProgram } from './runProgram.ts';
+import { closeViewers, sharedProgram } from './runProgram.ts';
 import { type ViewerPage, viewerPage } from './viewerPage.ts';
 
 let patients = 0;
@@ -31,9 +30,7 @@ async function writeStudies(studies: StudyDescription[]): Promise<{ folder: stri
  */
 export async function newWindow(studies: StudyDescription[]): Promise<{ program: Program; window: ProgramWindow }> {
   const program = await sharedProgram();
-  const earlier = [...program.windows.viewers];
-  for (const window of earlier) window.close();
-  await vi.waitUntil(() => earlier.every(({ destroyed }) => destroyed));
+  closeViewers(program);
   await program.windows.database!.evaluate('localStorage.clear()');
   const { files } = await writeStudies(studies);
   return { program, window: program.viewerOpening.open(files, { newWindow: true })! };
