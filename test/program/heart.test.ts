@@ -6,15 +6,15 @@ import { expect, test, vi } from 'vitest';
 import { WAIT_MS } from '../limits.ts';
 import { heartCine, heartStudy, lateEnhancement } from '../studies/heart.ts';
 import type { SeriesDescription } from '../studies/study.ts';
-import { newViewer } from './sharedViewer.ts';
 import { storeHeart } from './storeHeart.ts';
+import { startViewer } from './viewerPage.ts';
 
 type Point = [number, number];
 const LIMIT = { timeout: WAIT_MS };
 
 /** The short-axis window over the made heart and its saved contours, showing the whole image. */
 async function openHeart(...more: SeriesDescription[]) {
-  const viewer = await newViewer(heartStudy(heartCine(), ...more));
+  const viewer = await startViewer(heartStudy(heartCine(), ...more));
   const { page } = viewer;
   // Wide enough for all controls.
   await page.setViewport({ width: 1600, height: 700 });
