@@ -27,14 +27,16 @@ function endThreadsWithProgram(): void {
   });
 }
 
-/** Sets variables of the environment until the program ends. */
+/** Sets variables of the environment until the program ends. What a test has set since for the next program stays. */
 function setVariables(wanted: Record<string, string>): void {
   const before = Object.keys(wanted).map((name) => [name, process.env[name]] as const);
   Object.assign(process.env, wanted);
   cleanUp(() => {
-    for (const [name, value] of before)
+    for (const [name, value] of before) {
+      if (process.env[name] !== wanted[name]) continue;
       if (value === undefined) delete process.env[name];
       else process.env[name] = value;
+    }
   });
 }
 
@@ -104,7 +106,10 @@ export function closeViewers({ windows }: Program): void {
   for (const viewer of [...windows.viewers]) viewer.destroy();
 }
 
-/** The program that the tests of a file share. One that a test failed with is not used again. */
+/**
+ * The program that the tests of a file share. It ends with a test that fails, and before one that runs a program of its
+ * own: those come first in their files, so that nothing is started twice.
+ */
 export async function sharedProgram(): Promise<Program> {
   shared ??= await startShared(async () => {
     const started = await start([]);
