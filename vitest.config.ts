@@ -24,6 +24,8 @@ const LONG = [
   'reportReader.test.ts',
   'dictatedReports.test.ts',
   'learned.test.ts',
+  'spokenCorrections.test.ts',
+  'contradictions.test.ts',
 ];
 
 class LongOnesFirst extends BaseSequencer {

@@ -5,7 +5,7 @@ import { figuresOf, lostWords, marksBy, readBy } from '../scripts/learning/heldB
 import { marksDigest } from '../scripts/learning/marks.mjs';
 import { sourcesDigest } from '../scripts/learning/sources.mjs';
 import { topicsDigest } from '../scripts/learning/topics.mjs';
-import { plan } from '../src/report/drafting/local/plan.ts';
+import { plan as planAnew } from '../src/report/drafting/local/plan.ts';
 import { asWritten } from '../src/report/language/spelling.ts';
 import learned from '../src/report/placing/learned.json';
 
@@ -13,6 +13,16 @@ import context from '../src/report/placing/learned-context.json';
 import marks from '../src/report/placing/learned-marks.json';
 import topics from '../src/report/placing/learned-topics.json';
 import { saysNormal } from '../src/report/placing/normal.ts';
+
+const plans = new Map<string, ReturnType<typeof planAnew>>();
+
+/** Planning the report of a dictation takes long, and both tests below read the same ones. */
+const plan: typeof planAnew = (sections, said) => {
+  const key = JSON.stringify([sections, said]);
+  const planned = plans.get(key) ?? planAnew(sections, said);
+  plans.set(key, planned);
+  return planned;
+};
 
 test('the report has learned from all that it reads now; else run `npm run learn`', async () => {
   expect(learned.of).toBe(await sourcesDigest());

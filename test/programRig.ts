@@ -3,8 +3,8 @@ import { mkdirSync, mkdtempSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { onTestFinished } from 'vitest';
 import { createProgram } from '../src/main/createProgram.ts';
+import { cleanUp } from './cleanUp.ts';
 import { openFakePage } from './fakePage.ts';
 import { FakePlatform, type FakePlatformOptions, type FakeWindow } from './fakePlatform.ts';
 
@@ -12,7 +12,7 @@ import { FakePlatform, type FakePlatformOptions, type FakeWindow } from './fakeP
 export function testFolder(): string {
   const folder = mkdtempSync(join(tmpdir(), 'quillora-test-'));
   // A browser that was just told to end may still write its profile.
-  onTestFinished(() => rm(folder, { recursive: true, force: true, maxRetries: 20 }));
+  cleanUp(() => rm(folder, { recursive: true, force: true, maxRetries: 20 }));
   return folder;
 }
 

@@ -6,6 +6,7 @@ import { localServer } from '../localServer.ts';
 import { testFolder } from '../programRig.ts';
 import { writeStudy } from '../studies/study.ts';
 import { openReport } from './openReport.ts';
+import { nextPatient } from './sharedViewer.ts';
 import { startViewer, type ViewerPage } from './viewerPage.ts';
 
 const say = (viewer: ViewerPage, phrase: string) => viewer.run(({ Report }, text) => Report.heard(text), phrase);
@@ -115,7 +116,7 @@ test('only what the doctor confirmed enters the report, and neither a name nor a
 test('each place has a finding of its own, and what is said of another organ goes to its section', async () => {
   const relay = await localServer((_question, response) => response.end('{}'));
   vi.stubEnv('OSTV_RELAY_URL', relay.url);
-  const viewer = await startViewer({ description: 'МРТ поясничного отдела', series: [{ rows: 8 }] });
+  const viewer = await nextPatient({ description: 'МРТ поясничного отдела', series: [{ rows: 8 }] });
   const copied = vi.spyOn(viewer.program.platform.clipboard, 'writeText').mockResolvedValue();
   await viewer.run(async ({ Report }) => {
     Object.assign(localStorage, { osr_report_simple: '0', osr_report_side: '1' });
@@ -159,7 +160,7 @@ test('each place has a finding of its own, and what is said of another organ goe
 test('a finding without a card leaves the open one for the conclusion, and stands in its own section', async () => {
   const relay = await localServer((_question, response) => response.end('{}'));
   vi.stubEnv('OSTV_RELAY_URL', relay.url);
-  const viewer = await startViewer({ description: 'abdomen', series: [{ rows: 8 }] });
+  const viewer = await nextPatient({ description: 'abdomen', series: [{ rows: 8 }] });
   await viewer.run(async ({ Report }) => {
     Object.assign(localStorage, { osr_report_simple: '0', osr_report_side: '1' });
     await Report.toggle(true);
@@ -243,7 +244,7 @@ test('a size that was measured for a finding follows its line in description, co
 test('a size for which the card has no item stands behind the words of the finding', async () => {
   const relay = await localServer((_, response) => response.end('{}'));
   vi.stubEnv('OSTV_RELAY_URL', relay.url);
-  const viewer = await startViewer({ description: 'Hip', series: [{ rows: 64, cols: 64, spacing: 1 }] });
+  const viewer = await nextPatient({ description: 'Hip', series: [{ rows: 64, cols: 64, spacing: 1 }] });
   await viewer.run(({ Report }) => {
     Object.assign(localStorage, { osr_report_simple: '0', osr_report_side: '1' });
     Report.toggle(true);
@@ -267,7 +268,7 @@ test('a size for which the card has no item stands behind the words of the findi
 test('a correction is of the finding that was told last, also after «заключение», and the texts follow it', async () => {
   const relay = await localServer((_, response) => response.end('{}'));
   vi.stubEnv('OSTV_RELAY_URL', relay.url);
-  const viewer = await startViewer({ description: 'МРТ шейного отдела', series: [{ rows: 8 }] });
+  const viewer = await nextPatient({ description: 'МРТ шейного отдела', series: [{ rows: 8 }] });
   await viewer.run(({ Report }) => {
     Object.assign(localStorage, { osr_report_simple: '0', osr_report_side: '1' });
     Report.toggle(true);
@@ -345,7 +346,7 @@ test(
     const relay = await localServer((_question, response) => response.end('{}'));
     vi.stubEnv('OSTV_RELAY_URL', relay.url);
     const folder = testFolder();
-    const viewer = await startViewer({ series: [{ slices: 1, rows: 16, cols: 16 }] });
+    const viewer = await nextPatient({ series: [{ slices: 1, rows: 16, cols: 16 }] });
     const copied = vi.spyOn(viewer.program.platform.clipboard, 'writeText').mockResolvedValue();
     await viewer.run(() => void Object.assign(localStorage, { osr_report_simple: '0', osr_report_side: '1' }));
     const faults: Record<string, string> = {};

@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { dynamic } from '../studies/dynamic.ts';
 import { bolusSeries, IN_BRAIN } from '../studies/perfusion.ts';
-import { startViewer, type ViewerPage } from './viewerPage.ts';
+import { newViewer } from './sharedViewer.ts';
+import type { ViewerPage } from './viewerPage.ts';
 
 async function draw(viewer: ViewerPage, tool: string, left: number, top = 20): Promise<void> {
   await viewer.run(({ app }, id) => Object.assign(app.tools, { left: id }), tool);
@@ -16,7 +17,7 @@ const colours = (viewer: ViewerPage) =>
   viewer.run(({ app, measureList }) => measureList(app.active!).map((one) => 'color' in one && one.color));
 
 test('a region gets its curve, histogram and type; the curve steps the phases and leaves the saved colours alone', async () => {
-  const viewer = await startViewer({ series: [dynamic('Breast DCE'), dynamic('Prostate DCE')] });
+  const viewer = await newViewer({ series: [dynamic('Breast DCE'), dynamic('Prostate DCE')] });
   const { page } = viewer;
   await viewer.run(({ app, setLayout }) => {
     setLayout('1x1');
@@ -65,7 +66,7 @@ test('a region gets its curve, histogram and type; the curve steps the phases an
 });
 
 test('the detached panel follows the viewer, and docks when its window is closed', async () => {
-  const viewer = await startViewer({ series: [dynamic('Breast DCE')] });
+  const viewer = await newViewer({ series: [dynamic('Breast DCE')] });
   const { page } = viewer;
   await page.click('#modebar [data-offer="tic"]');
   await draw(viewer, 'oval', 8);
@@ -83,7 +84,7 @@ test('the detached panel follows the viewer, and docks when its window is closed
 });
 
 test('a graph with nothing to show hands over its tool and says what to draw; an old problem leaves with the next command', async () => {
-  const viewer = await startViewer({ series: [{ modality: 'CT', slices: 3 }, { phantom: [10, 20, 30] }] });
+  const viewer = await newViewer({ series: [{ modality: 'CT', slices: 3 }, { phantom: [10, 20, 30] }] });
   const { page } = viewer;
   const left = () => viewer.run(({ app }) => app.tools.left);
   const status = () => page.$eval('#status', ({ textContent }) => textContent);
@@ -107,7 +108,7 @@ test('a graph with nothing to show hands over its tool and says what to draw; an
 });
 
 test('the curve of a perfusion is drawn from the first region, for which the doctor gets the tool', async () => {
-  const viewer = await startViewer({ series: [bolusSeries({ slices: 2 })] });
+  const viewer = await newViewer({ series: [bolusSeries({ slices: 2 })] });
   await viewer.page.locator('#series ::-p-text(График накопления)').click();
   await viewer.shows('#status', 'Нарисуйте эллипс на снимке');
   await viewer.settled();

@@ -7,7 +7,8 @@ import { DICTATED_REPORTS, type DictatedReport } from '../reports/cases.ts';
 import { faultsOf } from '../reports/judge.ts';
 import { type StudyDescription, writeStudy } from '../studies/study.ts';
 import { openReport } from './openReport.ts';
-import { startViewer, type ViewerPage } from './viewerPage.ts';
+import { nextPatient } from './sharedViewer.ts';
+import type { ViewerPage } from './viewerPage.ts';
 
 const LIMIT = { timeout: WAIT_MS, interval: 30 };
 
@@ -61,7 +62,7 @@ test.each<Way>(['heard', 'typed', 'by sections'])(
   'a copied report says what was dictated: %s',
   async (way) => {
     const folder = testFolder();
-    const viewer = await startViewer({ series: [{ slices: 1, rows: 16, cols: 16 }] });
+    const viewer = await nextPatient({ series: [{ slices: 1, rows: 16, cols: 16 }] });
     const copied = vi.spyOn(viewer.program.platform.clipboard, 'writeText').mockResolvedValue();
     await viewer.page.evaluate(
       (simple) => localStorage.setItem('osr_report_simple', simple),

@@ -13,6 +13,7 @@ import { type StudyDescription, writeStudy } from '../studies/study.ts';
 import { testDisk } from '../testDisk.ts';
 import { colourIn, copiedBy } from './copiedPicture.ts';
 import { runProgram } from './runProgram.ts';
+import { newViewer } from './sharedViewer.ts';
 import { pageOf, startViewer, type ViewerPage } from './viewerPage.ts';
 
 const WAIT = { timeout: WAIT_MS, interval: 30 };
@@ -83,7 +84,7 @@ const picturesOf = (page: string) =>
   [...page.matchAll(/base64,([^"]+)/g)].map(([, data]) => Buffer.from(data!, 'base64'));
 
 test('the dialog writes a range as pictures, a study by series, a video and de-identified files', async () => {
-  const viewer = await startViewer({
+  const viewer = await newViewer({
     patient,
     series: [
       { number: 5, description: 'Knee ivanov', slices: 14, cols: 256, rows: 128, spacing: [2, 1], phantom },
@@ -174,7 +175,7 @@ test.each(['closing the window', 'quitting'])('%s waits until the pictures of an
 });
 
 test('pictures reach the clipboard by keys and by the camera button, and key images are printed', async () => {
-  const viewer = await startViewer({
+  const viewer = await newViewer({
     patient,
     description: 'Knee',
     series: [
@@ -258,7 +259,7 @@ test('pictures reach the clipboard by keys and by the camera button, and key ima
 });
 
 test('a key image leaves as it was marked, with the marks that it has now', async () => {
-  const viewer = await startViewer({
+  const viewer = await newViewer({
     patient,
     series: [
       { slices: 9, thickness: 5, description: 'T1', phantom: sphere([-30, 0, 0], 20, { value: 800 }) },
@@ -317,7 +318,7 @@ test.each([
   ['radiographs without a window', 'CR', undefined],
   ['runs of angiography', 'XA', 300],
 ])('%s that were exposed differently are all seen, on the screen and as pictures', async (_, modality, width) => {
-  const viewer = await startViewer({
+  const viewer = await newViewer({
     patient,
     series: [
       {
@@ -391,7 +392,7 @@ const recordTexts = (viewer: ViewerPage) =>
 const writtenTexts = async ({ page }: ViewerPage) => (await page.evaluate('written.splice(0)')) as WrittenText[];
 
 test('values can be read on the smallest picture and on paper', async () => {
-  const viewer = await startViewer({
+  const viewer = await newViewer({
     patient,
     series: [64, 512].map((rows) => ({ slices: 2, rows, spacing: 230 / rows, thickness: 5, phantom })),
   });
@@ -447,7 +448,7 @@ test('values can be read on the smallest picture and on paper', async () => {
 });
 
 test('a 3D view is printed as it is seen, and its hidden slice comes back before it can be marked', async () => {
-  const viewer = await startViewer({
+  const viewer = await newViewer({
     patient,
     series: [{ modality: 'CT', description: 'CT', slices: 12, rows: 32, thickness: 3, phantom }],
   });
@@ -476,7 +477,7 @@ test('a 3D view is printed as it is seen, and its hidden slice comes back before
 });
 
 test('what a scanner drew over an image is only on the screen and on prints under the name', async () => {
-  const viewer = await startViewer({ patient, series: [{ slices: 1, phantom, tags: overlay }] });
+  const viewer = await newViewer({ patient, series: [{ slices: 1, phantom, tags: overlay }] });
   const { page, program } = viewer;
   const shown = () =>
     viewer.run(({ app }) => {

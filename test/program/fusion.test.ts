@@ -2,7 +2,8 @@ import { expect, test } from 'vitest';
 import { type Phantom, sphere } from '../studies/phantoms.ts';
 import type { SeriesDescription } from '../studies/study.ts';
 import { colourIn, copiedBy } from './copiedPicture.ts';
-import { startViewer, type ViewerPage } from './viewerPage.ts';
+import { newViewer } from './sharedViewer.ts';
+import type { ViewerPage } from './viewerPage.ts';
 
 const ball = (x: number): Phantom => sphere([x, 0, 0], 9, { value: 800, background: 0 });
 const volume = { slices: 21, rows: 64, cols: 64, spacing: 1, thickness: 1 } satisfies SeriesDescription;
@@ -33,7 +34,7 @@ async function fuse(viewer: ViewerPage, base: string, overlay: string): Promise<
 
 test('an earlier study is aligned by itself, and the change map shows what a hand shift spoils', async () => {
   const patient = { name: 'Иванов^Иван', id: '7' };
-  const viewer = await startViewer(
+  const viewer = await newViewer(
     { patient, date: '20240301', series: [{ ...volume, description: 'now', phantom: ball(0) }] },
     { patient, date: '20230301', series: [{ ...volume, description: 'before', phantom: ball(6) }] },
   );
@@ -71,7 +72,7 @@ test.each([4, 15])('a series tilted by %i° shows each focus at its own level', 
   const angle = (degrees * Math.PI) / 180;
   const wide = { slices: 31, rows: 64, cols: 64, spacing: 3, thickness: 5 } satisfies SeriesDescription;
   const foci = [-60, 0, 60].map((y, i) => [30 * i - 30, y, 10] as const);
-  const viewer = await startViewer({
+  const viewer = await newViewer({
     series: [
       { ...wide, description: 'flat', phantom: 0 },
       {
@@ -134,7 +135,7 @@ test.each([
     const ct = { modality: 'CT', rows: 64, cols: 64 } satisfies SeriesDescription;
     const centre = shift.map((mm, axis) => mm + [0, 8, 20][axis]!) as [number, number, number];
     const before = { ...ct, slices: Math.round(300 / thickness), thickness, spacing, centre, phantom: trunk(shift) };
-    const viewer = await startViewer(
+    const viewer = await newViewer(
       {
         patient,
         date: '20240301',
@@ -155,7 +156,7 @@ test.each([
 );
 
 test('a series of another plane is resliced, takes the brightness drag, and a failed alignment says so', async () => {
-  const viewer = await startViewer({
+  const viewer = await newViewer({
     series: [
       { ...volume, description: 'flat', phantom: 0 },
       { ...volume, description: 'coronal', plane: 'coronal', phantom: ball(-15) },

@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { gradientEchoes, SIX_ECHOES } from '../studies/dixon.ts';
 import type { SeriesDescription } from '../studies/study.ts';
-import { startViewer, type ViewerPage, viewerPage } from './viewerPage.ts';
+import { newViewer } from './sharedViewer.ts';
+import { type ViewerPage, viewerPage } from './viewerPage.ts';
 
 const RESULTS = '#chart-info';
 const HALVES = [
@@ -16,7 +17,7 @@ async function openLiver(
   series: SeriesDescription | SeriesDescription[],
   offer = 'decay',
 ): Promise<[reading: ViewerPage, liver: ViewerPage]> {
-  const viewer = await startViewer({ series: [series].flat() });
+  const viewer = await newViewer({ series: [series].flat() });
   const { program } = viewer;
   await viewer.run(({ runAnalysis }, id) => runAnalysis(id), offer);
   const window = await vi.waitUntil(() => [...program.windows.viewers].find((one) => one !== viewer.window));
@@ -100,7 +101,7 @@ test('a pair chosen by hand: the partner follows, and the spleen normalises the 
 });
 
 test('closing the study during the fit ends the workers and adds nothing', async () => {
-  const viewer = await startViewer({ series: [MULTI] });
+  const viewer = await newViewer({ series: [MULTI] });
   await viewer.run(({ Charts }) => {
     const running = new Set<unknown>();
     // Workers that never answer hold the fit for as long as the test needs.

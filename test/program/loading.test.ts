@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { testFolder } from '../programRig.ts';
 import { type StudyDescription, writeStudy } from '../studies/study.ts';
 import { openViewer } from './openViewer.ts';
-import { startViewer } from './viewerPage.ts';
+import { newViewer } from './sharedViewer.ts';
 
 const series = ['A', 'B', 'C'].map((description) => ({ description, slices: 30, rows: 8, cols: 8, phantom: 7 }));
 
@@ -74,7 +74,7 @@ test.each([
 });
 
 test('another patient who is asked for while a long study is being opened takes its place', async () => {
-  const viewer = await startViewer({ series: [{ slices: 2 }] });
+  const viewer = await newViewer({ series: [{ slices: 2 }] });
   const folder = testFolder();
   const write = (name: string, slices: number) =>
     writeStudy(join(folder, name), { patient: { name, id: name }, series: [{ slices, rows: 8, cols: 8 }] });

@@ -4,7 +4,8 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { testFolder } from '../programRig.ts';
 import type { Spot } from '../studies/phantoms.ts';
 import type { SeriesDescription } from '../studies/study.ts';
-import { startViewer, type ViewerPage } from './viewerPage.ts';
+import { newViewer } from './sharedViewer.ts';
+import type { ViewerPage } from './viewerPage.ts';
 
 const SIZE = 160;
 
@@ -24,7 +25,7 @@ const cine = (description: string, plane: 'axial' | 'sagittal'): SeriesDescripti
 });
 
 async function openWindow(): Promise<ViewerPage> {
-  const viewer = await startViewer({ series: [cine('cine 4ch', 'axial'), cine('cine 2ch', 'sagittal')] });
+  const viewer = await newViewer({ series: [cine('cine 4ch', 'axial'), cine('cine 2ch', 'sagittal')] });
   // Clicks fall on whole screen pixels, and an image pixel must be several of them.
   await viewer.page.setViewport({ width: 1400, height: 900 });
   await viewer.run(({ VurareLax }) => VurareLax.open(null));

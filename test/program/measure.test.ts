@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { openViewer } from './openViewer.ts';
-import { startViewer } from './viewerPage.ts';
+import { newViewer } from './sharedViewer.ts';
 
 /** A viewer with the same body in three planes, one viewport for each. */
 async function openPlanes(): Promise<(code: string) => Promise<unknown>> {
@@ -104,7 +104,7 @@ test('three sizes in three planes make a volume; two lines on parallel slices an
 });
 
 test('a film waits for what is drawn on it, and a shape may end on another measurement', async () => {
-  const viewer = await startViewer({ series: [{ slices: 40 }, { slices: 9, description: 'second' }] });
+  const viewer = await newViewer({ series: [{ slices: 40 }, { slices: 9, description: 'second' }] });
   const { page } = viewer;
   await viewer.showAllSeries();
   const measured = () => viewer.run(({ app, measureList }) => measureList(app.viewports[0]!).map(({ type }) => type));

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { block } from '../studies/phantoms.ts';
 import type { SeriesDescription } from '../studies/study.ts';
-import { startViewer, type ViewerPage } from './viewerPage.ts';
+import { newViewer } from './sharedViewer.ts';
+import type { ViewerPage } from './viewerPage.ts';
 
 const CUBE: SeriesDescription = {
   modality: 'CT',
@@ -51,7 +52,7 @@ async function turn(viewer: ViewerPage, degrees: number): Promise<void> {
 }
 
 test('the orthogonal MPR slides and turns its planes through one crossing, and gives the grid back', async () => {
-  const viewer = await startViewer({ series: [FLAT, CUBE] });
+  const viewer = await newViewer({ series: [FLAT, CUBE] });
   await viewer.showAllSeries();
   await viewer.run(({ app, setActive }) => {
     setActive(app.viewports[1]!);
@@ -107,7 +108,7 @@ test('the orthogonal MPR slides and turns its planes through one crossing, and g
 });
 
 test('the MPR menu follows the series, and dropped series take their viewports out of the mode', async () => {
-  const viewer = await startViewer({ series: [FLAT, CUBE] });
+  const viewer = await newViewer({ series: [FLAT, CUBE] });
   await viewer.showAllSeries();
   const enabled = () =>
     viewer.page.$$eval('#menu .menu-item:not(.disabled)', (rows) => rows.map((row) => row.getAttribute('data-id')));
@@ -135,7 +136,7 @@ test('the MPR menu follows the series, and dropped series take their viewports o
 });
 
 test('key images and measurements of a turned plane stay with that plane', async () => {
-  const viewer = await startViewer({ series: [CUBE] });
+  const viewer = await newViewer({ series: [CUBE] });
   await enterOrtho(viewer);
   const mark = () =>
     viewer.run(({ app, Notes }) => {

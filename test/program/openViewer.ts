@@ -1,10 +1,7 @@
-import { join } from 'node:path';
 import { expect, vi } from 'vitest';
-import type { ProgramWindow } from '../../src/platform/types.ts';
 import { WAIT_MS } from '../limits.ts';
-import { testFolder } from '../programRig.ts';
-import { type StudyDescription, writeStudy } from '../studies/study.ts';
-import { runProgram } from './runProgram.ts';
+import type { StudyDescription } from '../studies/study.ts';
+import { newWindow } from './sharedViewer.ts';
 
 const LIMIT = { timeout: WAIT_MS, interval: 30 };
 
@@ -13,15 +10,12 @@ const LIMIT = { timeout: WAIT_MS, interval: 30 };
  * its page, where `viewports()` lists them, `settled()` waits for their pictures and `until(holds)` for anything else.
  */
 export async function openViewer(...studies: StudyDescription[]): Promise<(code: string) => Promise<unknown>> {
-  const folder = testFolder();
-  for (const [i, study] of studies.entries()) await writeStudy(join(folder, `study${i}`), study);
-  const { program } = await runProgram([folder]);
-  let viewer: ProgramWindow | null | undefined;
-  await vi.waitFor(async () => {
-    viewer = program.windows.viewerTarget();
-    expect(await viewer?.evaluate('globalThis.app?.studies.length')).toBe(studies.length);
-  }, LIMIT);
-  const run = (code: string) => viewer!.evaluate(`(async () => { ${code} })()`);
+  const { window } = await newWindow(studies);
+  await vi.waitFor(
+    async () => expect(await window.evaluate('globalThis.app?.studies.length')).toBe(studies.length),
+    LIMIT,
+  );
+  const run = (code: string) => window.evaluate(`(async () => { ${code} })()`);
   await run(`
     // A study is listed before all of it is open, and loads wait for each other.
     await loadPaths([], { appendStudy: '' });

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { bolusSeries, bolusSignal, IN_BRAIN } from '../studies/perfusion.ts';
-import { startViewer, type ViewerPage, viewerPage } from './viewerPage.ts';
+import { newViewer } from './sharedViewer.ts';
+import { type ViewerPage, viewerPage } from './viewerPage.ts';
 
 async function openProgram(viewer: ViewerPage): Promise<ViewerPage> {
   const { program, window } = viewer;
@@ -31,7 +32,7 @@ const drawAround = (tool: ViewerPage, [x, y]: readonly [number, number]) =>
   ]);
 
 test('arteries, maps, the table of regions and their mirror pair', async () => {
-  const viewer = await startViewer({ series: [bolusSeries()] });
+  const viewer = await newViewer({ series: [bolusSeries()] });
   await viewer.run(() => localStorage.setItem('osr_perf_motion', '0'));
   const tool = await openProgram(viewer);
   const { page } = tool;
@@ -102,7 +103,7 @@ test('a moved head is corrected, and without an artery the doctor is asked for o
   const phantom = ({ col, row, phase }: { col: number; row: number; phase: number }) =>
     Math.hypot((col - 32 - (phase >= 30 ? 3 : 0)) / 16, (row - 32) / 22) < 1 ? bolusSignal(...IN_BRAIN.a, phase) : 0;
   const tool = await openProgram(
-    await startViewer({ series: [bolusSeries({ slices: 2, rows: 64, cols: 64, phantom })] }),
+    await newViewer({ series: [bolusSeries({ slices: 2, rows: 64, cols: 64, phantom })] }),
   );
   const leftEdge = () => tool.run(({ app }) => app.toolSeries!.phases![35]!.images[0]!.pixels![32 * 64 + 18]);
   await tool.shows('.step-hint', 'Артерия не нашлась сама');
@@ -138,7 +139,7 @@ test('a series through which no contrast passes gets no maps, and the doctor is 
   const phantom = ({ col, row, phase }: { col: number; row: number; phase: number }) =>
     Math.hypot((col - 32) / 16, (row - 32) / 22) < 1 ? 1000 + ((phase >> 2) % 2) * (col > 40 ? 40 : 5) : 0;
   const tool = await openProgram(
-    await startViewer({ series: [bolusSeries({ description: 'fMRI', slices: 2, rows: 64, cols: 64, phantom })] }),
+    await newViewer({ series: [bolusSeries({ description: 'fMRI', slices: 2, rows: 64, cols: 64, phantom })] }),
   );
   await tool.shows('.step-hint', 'прохождения контраста нет');
   await tool.shows('#status', 'прохождения контраста нет');

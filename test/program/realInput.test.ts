@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { startViewer } from './viewerPage.ts';
+import { newViewer } from './sharedViewer.ts';
 
 test('a length drawn with the real mouse is measured, and the Delete key removes it', async () => {
-  const viewer = await startViewer({ series: [{ slices: 3, rows: 64, cols: 64, spacing: 1 }] });
+  const viewer = await newViewer({ series: [{ slices: 3, rows: 64, cols: 64, spacing: 1 }] });
   await viewer.run(({ app }) => {
     app.tools.left = 'length';
   });
@@ -19,7 +19,7 @@ test('a length drawn with the real mouse is measured, and the Delete key removes
 });
 
 test('the small localizer is closed by the first click on its cross, however slowly the mouse comes', async () => {
-  const viewer = await startViewer({ series: [{ slices: 9 }, { slices: 9, plane: 'sagittal' }] });
+  const viewer = await newViewer({ series: [{ slices: 9 }, { slices: 9, plane: 'sagittal' }] });
   await viewer.run(({ app, allSeries, setLayout }) => {
     setLayout('1x1');
     app.active!.setSeries(allSeries()[0]!);
@@ -40,7 +40,7 @@ test('the small localizer is closed by the first click on its cross, however slo
 });
 
 test('the arrow beside a tool and the series in the column answer the keys', async () => {
-  const viewer = await startViewer({ series: [{ slices: 9 }, { slices: 5 }] });
+  const viewer = await newViewer({ series: [{ slices: 9 }, { slices: 5 }] });
   const { page } = viewer;
   await page.setViewport({ width: 1400, height: 800 });
   await viewer.settled();
@@ -62,7 +62,7 @@ test('the arrow beside a tool and the series in the column answer the keys', asy
 });
 
 test('Enter and Space press what Tab has reached, and belong to the images after a press of the mouse', async () => {
-  const viewer = await startViewer({ series: [{ slices: 9 }] });
+  const viewer = await newViewer({ series: [{ slices: 9 }] });
   const { page } = viewer;
   await page.setViewport({ width: 1400, height: 800 });
   await viewer.settled();
@@ -89,7 +89,7 @@ test('Enter and Space press what Tab has reached, and belong to the images after
 });
 
 test('a double click opens a menu or the report as one click does, and picks nothing', async () => {
-  const viewer = await startViewer({ series: [{ slices: 3, rows: 32, cols: 32 }] });
+  const viewer = await newViewer({ series: [{ slices: 3, rows: 32, cols: 32 }] });
   // So low that the menu covers its own button.
   await viewer.page.setViewport({ width: 1280, height: 500 });
   await viewer.settled();
@@ -109,7 +109,7 @@ test('a double click opens a menu or the report as one click does, and picks not
 });
 
 test('a double click on a cross closes one study, not the next one that has moved under the mouse', async () => {
-  const viewer = await startViewer({ series: [{}] }, { series: [{}] }, { series: [{}] });
+  const viewer = await newViewer({ series: [{}] }, { series: [{}] }, { series: [{}] });
   const { x, y } = (await (await viewer.page.$('.sc-close'))!.clickablePoint())!;
   await viewer.page.mouse.click(x, y);
   await viewer.until(({ app }) => app.studies.length === 2 && document.querySelectorAll('.sc-close').length === 2);

@@ -1,16 +1,21 @@
 import { expect, test, vi } from 'vitest';
+import { nextPatient } from './sharedViewer.ts';
 import { startViewer, type ViewerPage } from './viewerPage.ts';
 
 const SERIES = [{ modality: 'MR' as const, slices: 5, rows: 64, cols: 64, spacing: 1 }];
 
-async function openReport(mode: 'simple' | 'detailed', description = 'Abdomen'): Promise<ViewerPage> {
-  const viewer = await startViewer({ description, series: SERIES });
+const study = (description: string) => ({ description, series: SERIES });
+
+async function openReportIn(viewer: ViewerPage, mode: 'simple' | 'detailed'): Promise<ViewerPage> {
   await viewer.run((_, simple) => localStorage.setItem('osr_report_simple', simple), mode === 'simple' ? '1' : '0');
   await viewer.run(({ Report }) => Report.toggle(true));
   await viewer.page.waitForSelector('.rep-section');
   await viewer.settled();
   return viewer;
 }
+
+const openReport = async (mode: 'simple' | 'detailed', description = 'Abdomen') =>
+  openReportIn(await nextPatient(study(description)), mode);
 
 /** The part of the doctor's own words. */
 const saidIn = (title: string) => `.rep-said[aria-label="${title}"]`;
@@ -49,6 +54,33 @@ const copied = ({ page }: ViewerPage) =>
     document.activeElement!.dispatchEvent(new ClipboardEvent('copy', { clipboardData, bubbles: true }));
     return { text: clipboardData.getData('text/plain'), html: clipboardData.getData('text/html') };
   });
+
+test('the report says what was said, measured and chosen, and so does the paste key', async () => {
+  vi.stubEnv('OSTV_SPEECH_TEST', '1');
+  const viewer = await openReportIn(await startViewer(study('Knee')), 'detailed');
+  const { page } = viewer;
+  const text = () => viewer.run(({ Report }) => Report.text());
+  const pasted = async () => ((await viewer.window.evaluate('api.report.testKey()')) as { text: string }).text;
+  expect(await text()).toContain('МРТ коленного сустава выполнена');
+  await viewer.run(({ Report }) => Report.heard('Показания: МРТ левого коленного сустава'));
+  expect(await text()).toContain('МРТ левого коленного сустава выполнена');
+  await viewer.shows('.rch > .on', 'левого');
+  await page.click('.rch > i');
+  expect(await text()).toContain('МРТ правого коленного сустава выполнена');
+  await vi.waitFor(async () => expect(await pasted()).toBe(await text()));
+  // The key may follow the last letter at once.
+  await page.click(saidIn('Кости'));
+  await page.keyboard.type('Контуры ровные');
+  await nextTask(viewer);
+  expect(await pasted()).toContain('Контуры ровные');
+
+  // Nothing that waits for a question or is hidden leaves by the key.
+  const { platform } = viewer.program;
+  await platform.clipboard.writeText('');
+  await page.evaluate(() => localStorage.setItem('osr_report_simple', '1'));
+  await viewer.run(({ Report }) => Report.heard('Разрыв мениска'));
+  await vi.waitFor(async () => expect(await pasted()).toBe(''));
+});
 
 test('undo takes back typing by itself, and redo brings back all of it', async () => {
   const viewer = await openReport('detailed');
@@ -173,8 +205,8 @@ test('pasted sentences stay apart from those that stand there', async () => {
 });
 
 test('a number that is pasted into the report of another patient stays as it is when its line is pulled', async () => {
-  const study = (name: string) => ({ description: 'Abdomen', patient: { name, id: name }, series: SERIES });
-  const viewer = await startViewer(study('First'), study('Second'));
+  const studyOf = (name: string) => ({ ...study('Abdomen'), patient: { name, id: name } });
+  const viewer = await nextPatient(studyOf('First'), studyOf('Second'));
   const { page } = viewer;
   await viewer.run(() => localStorage.setItem('osr_report_simple', '0'));
   await viewer.run(({ Report }) => Report.toggle(true));
@@ -281,33 +313,6 @@ test('in a draft too, undo and redo lose nothing', async () => {
   await combination(viewer, 'KeyY');
   await combination(viewer, 'KeyY');
   expect(await drafts()).toEqual(typed);
-});
-
-test('the report says what was said, measured and chosen, and so does the paste key', async () => {
-  vi.stubEnv('OSTV_SPEECH_TEST', '1');
-  const viewer = await openReport('detailed', 'Knee');
-  const { page } = viewer;
-  const text = () => viewer.run(({ Report }) => Report.text());
-  const pasted = async () => ((await viewer.window.evaluate('api.report.testKey()')) as { text: string }).text;
-  expect(await text()).toContain('МРТ коленного сустава выполнена');
-  await viewer.run(({ Report }) => Report.heard('Показания: МРТ левого коленного сустава'));
-  expect(await text()).toContain('МРТ левого коленного сустава выполнена');
-  await viewer.shows('.rch > .on', 'левого');
-  await page.click('.rch > i');
-  expect(await text()).toContain('МРТ правого коленного сустава выполнена');
-  await vi.waitFor(async () => expect(await pasted()).toBe(await text()));
-  // The key may follow the last letter at once.
-  await page.click(saidIn('Кости'));
-  await page.keyboard.type('Контуры ровные');
-  await nextTask(viewer);
-  expect(await pasted()).toContain('Контуры ровные');
-
-  // Nothing that waits for a question or is hidden leaves by the key.
-  const { platform } = viewer.program;
-  await platform.clipboard.writeText('');
-  await page.evaluate(() => localStorage.setItem('osr_report_simple', '1'));
-  await viewer.run(({ Report }) => Report.heard('Разрыв мениска'));
-  await vi.waitFor(async () => expect(await pasted()).toBe(''));
 });
 
 test('a number in the report follows its line, and is no measurement without it', async () => {

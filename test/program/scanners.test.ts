@@ -2,7 +2,8 @@
 import { expect, test, vi } from 'vitest';
 import { gradientEchoes, SIX_ECHOES } from '../studies/dixon.ts';
 import type { SeriesDescription } from '../studies/study.ts';
-import { startViewer, viewerPage } from './viewerPage.ts';
+import { newViewer } from './sharedViewer.ts';
+import { viewerPage } from './viewerPage.ts';
 
 const small: SeriesDescription = { slices: 6, rows: 16, cols: 16 };
 
@@ -18,7 +19,7 @@ const captured = (description: string, tags: SeriesDescription['tags']): SeriesD
 });
 
 test('what is no picture takes no viewport from one, and a captured screen has no Hounsfield units', async () => {
-  const viewer = await startViewer({
+  const viewer = await newViewer({
     series: [
       { ...small, description: 'SEG', tags: { Modality: 'SEG', SOPClassUID: '1.2.840.10008.5.1.4.1.1.66.4' } },
       captured('Capture', { SOPClassUID: '1.2.840.10008.5.1.4.1.1.7' }),
@@ -47,7 +48,7 @@ test('echoes that an archive compressed without loss still give the fat fraction
     syntax: 'RLE',
     tags: { ...echoes.tags, ImageType: 'DERIVED\\SECONDARY' },
   };
-  const viewer = await startViewer({ series: [packed] });
+  const viewer = await newViewer({ series: [packed] });
   await viewer.run(({ runAnalysis }) => runAnalysis('decay'));
   const window = await vi.waitUntil(() => [...viewer.program.windows.viewers].find((one) => one !== viewer.window));
   const liver = await viewerPage(viewer.program, window);

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { sphere } from '../studies/phantoms.ts';
 import type { SeriesDescription } from '../studies/study.ts';
-import { startViewer, type ViewerPage } from './viewerPage.ts';
+import { newViewer } from './sharedViewer.ts';
+import type { ViewerPage } from './viewerPage.ts';
 
 const CHEST: SeriesDescription = {
   modality: 'CT',
@@ -35,7 +36,7 @@ async function grownVolume(viewer: ViewerPage, slice: number): Promise<number> {
 }
 
 test('in a scroll of overlapping series each place is measured once, and volumes are built from the chosen one', async () => {
-  const viewer = await startViewer({ series: [CHEST, ABDOMEN] });
+  const viewer = await newViewer({ series: [CHEST, ABDOMEN] });
   const showScroll = () =>
     viewer.run(({ app, allSeries, setLayout }) => {
       setLayout('1x1');
@@ -77,7 +78,7 @@ test('in a scroll of overlapping series each place is measured once, and volumes
 
 test('the question for one of the series goes with its study', async () => {
   const patient = { name: 'Next', id: '2' };
-  const viewer = await startViewer(
+  const viewer = await newViewer(
     { series: [CHEST, ABDOMEN].map((series) => ({ ...series, slices: 60 })) },
     { patient, series: [{ description: 'Next', slices: 4 }] },
   );

@@ -2,7 +2,8 @@ import type { KeyInput } from 'puppeteer-core';
 import { expect, test } from 'vitest';
 import { block, gradient } from '../studies/phantoms.ts';
 import type { SeriesDescription } from '../studies/study.ts';
-import { startViewer, type ViewerPage } from './viewerPage.ts';
+import { newViewer } from './sharedViewer.ts';
+import type { ViewerPage } from './viewerPage.ts';
 
 const GRID = { rows: 64, cols: 64, spacing: 1, thickness: 2, slices: 12 };
 const rowsOf = (viewport: number) => `#grid > :nth-child(${viewport + 1} of .viewport)`;
@@ -50,7 +51,7 @@ test('volumes in one click and one drag show on every plane of their frame of re
     { ...GRID, description: 'sagittal', plane: 'sagittal', phantom: 50 },
     { ...GRID, description: 'moved', phantom: 50, tags: { FrameOfReferenceUID: '1.2.3.4' } },
   ];
-  const viewer = await startViewer({ series });
+  const viewer = await newViewer({ series });
   const { keyboard } = viewer.page;
   await viewer.showAllSeries();
   // Only what is shown fits into the cache.
@@ -120,7 +121,7 @@ test('volumes in one click and one drag show on every plane of their frame of re
 });
 
 test('vertebrae are counted from the nearest, renamed together, shared and kept', async () => {
-  const viewer = await startViewer({
+  const viewer = await newViewer({
     series: [
       { ...GRID, description: 'sagittal', plane: 'sagittal', phantom: 50 },
       { ...GRID, description: 'axial', phantom: 50 },
@@ -176,7 +177,7 @@ test('vertebrae are counted from the nearest, renamed together, shared and kept'
 });
 
 test('a region is mirrored, copied to the same place of the body, and shared between perfusion maps', async () => {
-  const viewer = await startViewer({
+  const viewer = await newViewer({
     series: [
       { ...GRID, description: 'fine', phantom: gradient('col', 100) },
       {
@@ -256,7 +257,7 @@ test('a region is mirrored, copied to the same place of the body, and shared bet
 });
 
 test('a mark is pasted onto the other radiograph of its series', async () => {
-  const viewer = await startViewer({ series: [{ modality: 'DX', slices: 2 }] });
+  const viewer = await newViewer({ series: [{ modality: 'DX', slices: 2 }] });
   await viewer.measure(20, 30);
   await press(viewer, 'Control', 'KeyC');
   await press(viewer, 'Control', 'KeyV');

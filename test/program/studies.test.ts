@@ -4,6 +4,7 @@ import { WAIT_MS } from '../limits.ts';
 import { testFolder } from '../programRig.ts';
 import { type SeriesDescription, writeStudy } from '../studies/study.ts';
 import { openViewer } from './openViewer.ts';
+import { newViewer } from './sharedViewer.ts';
 import { startViewer } from './viewerPage.ts';
 
 const small: SeriesDescription = { slices: 6, rows: 16, cols: 16 };
@@ -111,7 +112,7 @@ test("a study opens in the doctor's layout, which can be undone and brought back
 });
 
 test('of very many studies the window opens the first, and the list of studies gets the others', async () => {
-  const viewer = await startViewer({ series: [{ slices: 1 }] });
+  const viewer = await newViewer({ series: [{ slices: 1 }] });
   const folder = testFolder();
   for (let i = 0; i < 160; i++)
     await writeStudy(join(folder, `${i}`), { uid: `1.7.${i}`, series: [{ slices: 1, rows: 4 }] });

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { SeriesDescription } from '../studies/study.ts';
 import { openViewer } from './openViewer.ts';
-import { startViewer } from './viewerPage.ts';
+import { newViewer } from './sharedViewer.ts';
 
 const small: SeriesDescription = { slices: 3, rows: 16, cols: 16 };
 const volume: SeriesDescription = { slices: 40, rows: 32, cols: 32, spacing: 1, thickness: 1 };
@@ -178,7 +178,7 @@ test('keys go by their place under a Russian layout, the new ones at once', asyn
 });
 
 test('a reset leaves the other radiograph of a series where it is', async () => {
-  const viewer = await startViewer({ series: [{ modality: 'DX', slices: 2 }] });
+  const viewer = await newViewer({ series: [{ modality: 'DX', slices: 2 }] });
   const shown = () => viewer.run(({ app }) => app.viewports.map(({ index }) => index));
   expect(await shown()).toEqual([0, 1]);
   await viewer.click(0, [30, 30]);

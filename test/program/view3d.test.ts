@@ -5,7 +5,8 @@ import { testFolder } from '../programRig.ts';
 import { block, course } from '../studies/phantoms.ts';
 import type { SeriesDescription } from '../studies/study.ts';
 import { colourIn, copiedBy } from './copiedPicture.ts';
-import { startViewer, type ViewerPage } from './viewerPage.ts';
+import { newViewer } from './sharedViewer.ts';
+import type { ViewerPage } from './viewerPage.ts';
 
 const CT_CUBE: SeriesDescription = {
   modality: 'CT',
@@ -19,7 +20,7 @@ const CT_CUBE: SeriesDescription = {
 
 /** Rays are cast without a graphics card here, so the picture is kept small. */
 async function start(series: SeriesDescription): Promise<ViewerPage> {
-  const viewer = await startViewer({ series: [series] });
+  const viewer = await newViewer({ series: [series] });
   // Wide enough for all controls.
   await viewer.page.setViewport({ width: 2560, height: 800 });
   await viewer.page.addStyleTag({ content: '#view3d .v3d-stage { flex: none; width: 300px; height: 160px }' });

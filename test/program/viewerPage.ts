@@ -1,11 +1,12 @@
 /** Typed access to the running program's pages, with the real mouse and keyboard. */
 import { join } from 'node:path';
 import type { MouseButton, Page } from 'puppeteer-core';
-import { expect, onTestFinished, vi } from 'vitest';
+import { expect, vi } from 'vitest';
 import type { PageModules } from '../../src/kit/registry.ts';
 import type { ProgramWindow } from '../../src/platform/types.ts';
 import type { Program } from '../../src/shell/main/program.ts';
 import type { NamedInViewer } from '../../src/viewer/workspace/byName.ts';
+import { cleanUp } from '../cleanUp.ts';
 import { connectBrowser } from '../connectBrowser.ts';
 import { WAIT_MS } from '../limits.ts';
 import { testFolder } from '../programRig.ts';
@@ -24,7 +25,7 @@ export async function pageOf(program: Program, window: ProgramWindow): Promise<P
   const mark = String(Math.random());
   const address = await window.evaluate(`globalThis.testMark = '${mark}'; location.href`);
   const browser = await connectBrowser(userData);
-  onTestFinished(() => browser.disconnect());
+  cleanUp(() => browser.disconnect());
   // Taking hold of a page takes a while, so only those are tried that may be the one.
   for (const target of browser.targets().filter((one) => one.type() === 'page' && one.url() === address)) {
     const page = await target.page();
