@@ -13,10 +13,10 @@ const OF_ADJECTIVES: Ending[] = [
   [/(?:[ое]й|[ую]ю)$/, ['ая', 'яя']],
   [/([ыи])(?:х|ми?)$/, ['$1е']],
 ];
-/** «Узел» loses a vowel in «узлу» and «узла». */
+/** «Узел» loses a vowel in «узлу» and «узла», «бедро» has none in «бедру». */
 const fleeting = (ending: string): Ending => [
   new RegExp(`([^аеёиоуыэюя])([лнрцм])${ending}$`),
-  ['$1е$2', '$1о$2', '$1$2', '$1$2о'],
+  ['$1$2о', '$1е$2', '$1о$2', '$1$2'],
 ];
 /** By the preposition before them. */
 const OF_NOUNS: [preposition: RegExp, endings: Ending[]][] = [
