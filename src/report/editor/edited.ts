@@ -24,13 +24,14 @@ const SURE = { ordered: 0.65, marked: 0.7, within: 0.8, other: 0.97 };
 /** So many words has a breath that changes something. */
 const LONGEST = 25;
 
-/** «Через 3 месяца» becomes «через 6 месяцев». */
-const TIMES = ['день дня дней', 'неделю недели недель', 'месяц месяца месяцев', 'год года лет'].map((row) =>
-  row.split(' '),
+/** «Через 3 месяца» becomes «через 6 месяцев», and «3 дня» as well «24 часа» where that was `said`. */
+const TIMES = ['час часа часов', 'день дня дней', 'неделю недели недель', 'месяц месяца месяцев', 'год года лет'].map(
+  (row) => row.split(' '),
 ) as [string, string, string][];
-const withTimeOf = (number: string, text: string): string =>
+const withTimeOf = (number: string, text: string, said = ''): string =>
   text.replace(/^ ([а-яё]+)/, (whole, word: string) => {
-    const forms = TIMES.find((all) => all.includes(word));
+    const [forms, own] = [word, said].map((one) => TIMES.find((all) => all.includes(one)));
+    if (forms && own) return ` ${said}`;
     return forms && /^\d+$/.test(number) ? ` ${plural(Number(number), ...forms)}` : whole;
   });
 
@@ -56,7 +57,11 @@ function withChange(text: string, words: readonly Word[], { from, to, newFrom, n
   const said = isAsSaid ? text.slice(words[newFrom]!.start, words[newTo - 1]!.end) : '';
   // «Третью» in the place of 2 is 3.
   const isFigure = /\d/.test(text.slice(words[from]!.start, words[to - 1]!.end)) && /\d/.test(now.join());
-  return before + (said && (/\d/.test(said) || !isFigure) ? said : now.join(' ')) + withTimeOf(now.at(-1)!, behind);
+  return (
+    before +
+    (said && (/\d/.test(said) || !isFigure) ? said : now.join(' ')) +
+    withTimeOf(now.at(-1)!, behind, words[newTo]?.text)
+  );
 }
 
 /** Of «вместо 6 напиши 7» only one number is new. */

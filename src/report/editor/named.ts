@@ -5,7 +5,6 @@ import { onlyTakesBack } from '../language/corrections.ts';
 import { isFormOf } from '../language/nearWords.ts';
 import { sideOf } from '../placing/changedWords.ts';
 import { withCommas } from '../placing/commas.ts';
-import { reliance } from '../placing/context.ts';
 import { isFinding, isNoun, isStructure } from '../placing/learned.ts';
 import { namesOrgan } from '../placing/organNames.ts';
 import { piecesOf } from '../placing/remarks.ts';
@@ -96,9 +95,10 @@ const saysSomething = (text: string): boolean =>
 
 /** «Мочевой пузырь», «в левом надпочечнике» */
 const isOfName = (word: string): boolean =>
-  [isPreposition, isAdjective, isOblique, isStructure, namesOrgan].some((is) => is(word)) &&
-  !isPredicate(word) &&
-  !isFound(word);
+  /^(?:th|[cls])\d/.test(word) ||
+  ([isPreposition, isAdjective, isOblique, isStructure, namesOrgan].some((is) => is(word)) &&
+    !isPredicate(word) &&
+    !isFound(word));
 
 /**
  * From where on a clause speaks of something: «камень» of «в почке камень», «с разрывом»; undefined where it only tells what
@@ -162,14 +162,16 @@ export function withoutNamed(said: string, names: string): string | undefined {
   const isNear = next && !told.slice(clause.start, next.start).includes('\n');
   const keepsPlace = !at && isNear && !isPreposition(firstOf(next.text.replace(AND, '')));
   const isFrom = from && (isQuality || keepsPlace || (!at && !next));
-  const start = isWhole ? remark.start : isFrom ? from.start : clause.start;
+  // «Заключение · киста · гепатоз» still concludes.
+  const [title = ''] = (told.slice(remark.end).trim() && /^(?:заключение|рекомендации):? /i.exec(remark.text)) || [];
+  const start = isWhole ? remark.start + title.length : isFrom ? from.start : clause.start;
   const end = (isWhole ? undefined : next?.start) ?? remark.end;
   // «Мочевой пузырь» is nothing without «стенка 4 мм».
   const left = told.slice(remark.start, start) + told.slice(end, remark.end);
   // «Справа сотри» takes nothing of the left along.
   const sides = new Set(wordsOf(told.slice(start, end)).map(sideOf));
   if (sides.has('лев') && sides.has('прав')) return undefined;
-  if (left && wordsOf(left).every(isOfName)) return without(told, remark.start, remark.end);
+  if (left && !title && wordsOf(left).every(isOfName)) return without(told, remark.start, remark.end);
   const found = wordsOf(told.slice(start, end)).filter(isFound);
   const isOfFinding = found.some((word) => named.some((one) => isSame(word, one)));
   // «Сотри кисту» takes no other finding along.
@@ -197,9 +199,6 @@ export function withoutThing(told: string, order: string): string | undefined {
   return left === undefined ? undefined : told.slice(0, from) + left;
 }
 
-/** So surely a remark makes sense only behind what something is added to. */
-const SURELY = 2;
-
 /** Where more words belong that are said of something: behind all that describes it. `placeOf`: the section that says a text, if it describes. */
 export function endOfNamed(
   told: string,
@@ -211,18 +210,15 @@ export function endOfNamed(
   const isHeading = ({ text }: Part) => text.endsWith(':');
   // «Лимфоузлы:» stands where the next phrase does.
   const places = all.map((part, i) => placeOf((isHeading(part) && all[i + 1]?.text) || part.text));
-  const named = bestOf(
-    all.filter((_, i) => places[i] !== undefined),
-    wordsNamed(names),
-  );
+  const described = all.filter((_, i) => places[i] !== undefined);
+  // «В костях очагов нет» tells of none.
+  const found = described.filter(({ text }) => !DENIES.test(text));
+  const named = bestOf(found, wordsNamed(names)) ?? bestOf(described, wordsNamed(names));
   if (!named) return undefined;
-  const [at, words] = [all.indexOf(named), wordsOf(named.text)];
+  const at = all.indexOf(named);
   const { end } = remarks.find(({ end }) => end >= named.end)!;
   const describesNamed = (part: Part) =>
-    isHeading(named) ||
-    describes(part.text) ||
-    (part.end <= end && tellsOfPart(part.text)) ||
-    (!wordsOf(part.text).some(isFound) && reliance([words], wordsOf(part.text)) > SURELY);
+    isHeading(named) || describes(part.text) || (part.end <= end && tellsOfPart(part.text));
   // «Посчитай объём» stands in no section.
   const isTold = (_: Part, i: number) => places[i] !== undefined;
   const isOther = (part: Part, i: number) => places[i] !== places[at] || isHeading(part) || !describesNamed(part);
