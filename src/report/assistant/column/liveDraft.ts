@@ -192,7 +192,7 @@ export function drop(): void {
 export const NOTHING_TO_CONFIRM = 'Подтверждать нечего: подсвеченных вариантов нет';
 
 /** The last entry of the finding that was confirmed, also where nothing was left to confirm. */
-let confirmed: string | undefined;
+let confirmed: string | undefined = '';
 /** What comes next is hardly a detail of it. */
 export const isConfirmed = ({ draft }: Finding): boolean => draft.entries.at(-1)?.id === confirmed;
 

@@ -11,7 +11,7 @@ import { correctedWords } from '../../language/corrections.ts';
 import { D_GLUE } from '../../language/forms.ts';
 import { isFormOf } from '../../language/nearWords.ts';
 import { normalize } from '../../language/numbers.ts';
-import { goesOn, tellsOfOne } from '../../placing/anyReport.ts';
+import { goesOn } from '../../placing/anyReport.ts';
 import { isFinding, isSaidAbsent, isStructure } from '../../placing/learned.ts';
 import { saysNormal, tellsOfFinding } from '../../placing/normal.ts';
 import { isAdjective, isPredicate, isPreposition } from '../../placing/wordForms.ts';
@@ -152,33 +152,14 @@ function isDetail(finding: Finding, phrase: string): boolean {
 }
 
 /** «Корешки не сдавлены» is about the protrusion whose card asks for that. */
-const answersSign = (pathology: KbPathology, phrase: string): boolean => {
+const answersSign = (pathology: KbPathology, phrase: string, isMeant = ({ place }: KbSign) => !place): boolean => {
   const { set } = kwParse(pathology, phrase);
-  return pathology.signs.some(({ id, place }) => !place && id in set);
-};
-
-/** «Асцит умеренный» beside a cirrhosis */
-const answersWhether = (pathology: KbPathology, phrase: string): boolean => {
-  const { set } = kwParse(pathology, phrase);
-  return pathology.signs.some((sign) => sign.id in set && canBeAbsent(sign));
+  return pathology.signs.some((sign) => sign.id in set && isMeant(sign));
 };
 
 const isOrgan = (word: string): boolean => isStructure(word) && !/^с(?:права|лева)$/.test(word);
 
 export const isThing = (word: string): boolean => isOrgan(word) || isFinding(word) || isSaidAbsent(word);
-
-/** What the card lacks words for, «мениск целый» or «жидкости нет», is of the section that it was read into. */
-function isOf({ t, aliases = [] }: SectionHeading, phrase: string, { region, pathology }: Finding): boolean {
-  const lost = lostWords(pathology, region, normalize(phrase));
-  const title = [t, ...aliases].flatMap(wordsOf);
-  // «Мозжечок не изменён», though the card knows the cerebellum as a place.
-  const named = namesPlace(phrase) ? lost : [...lost, ...wordsOf(phrase).filter(isStructure)];
-  const isAnother = lost.some(isThing) || (!saysNormal(phrase) && !goesOn(pathology.name, phrase));
-  return (
-    named.some((word) => title.some((other) => isFormOf(word, other))) ||
-    (lost.length > 0 && isAnother && tellsOfOne(phrase))
-  );
-}
 
 /** «Семенные пузырьки не изменены» has a section of its own, whatever the card asks of a «пузырь». */
 const isAllOf = ({ t }: SectionHeading, phrase: string): boolean =>
@@ -192,14 +173,13 @@ function isOfAnotherOrgan(finding: Finding, phrase: string): boolean {
   const { region, pathology } = finding;
   const { sections } = shownReport()!;
   const to = POINTS_BACK.test(phrase) ? undefined : sectionElsewhere(finding, phrase);
+  const lost = lostWords(pathology, region, normalize(phrase));
   return (
     to !== undefined &&
-    (isAllOf(to, phrase) ||
-      !answersSign(pathology, phrase) ||
-      lostWords(pathology, region, normalize(phrase)).some(isThing)) &&
+    lost.length > 0 &&
+    (isAllOf(to, phrase) || !answersSign(pathology, phrase) || lost.some(isThing)) &&
     // A longer phrase opens no card.
-    !(isShort(phrase) && findPathology(region, phrase, { open: pathology, sections, active: panel.active })) &&
-    isOf(to, phrase, finding)
+    !(isShort(phrase) && findPathology(region, phrase, { open: pathology, sections, active: panel.active }))
   );
 }
 
@@ -218,10 +198,8 @@ function turnsToOtherSide({ region, pathology, choices }: Finding, phrase: strin
 }
 
 /** «В шестом сегменте», «L4-L5» */
-const saysPlace = ({ signs }: KbPathology, phrase: string): boolean => {
-  const { set } = kwParse({ signs } as KbPathology, phrase);
-  return signs.some(({ id, place }) => place && id in set);
-};
+const saysPlace = (pathology: KbPathology, phrase: string): boolean =>
+  answersSign(pathology, phrase, ({ place }) => Boolean(place));
 
 /** «Конкремент правой почки» beside a cyst of it and «в шестом сегменте метастаз», but neither «с кальцинатами» nor «там узлы» */
 function isOtherFinding(finding: Finding, phrase: string): boolean {
@@ -233,7 +211,8 @@ function isOtherFinding(finding: Finding, phrase: string): boolean {
     (!isPreposition(first) || saysPlace(pathology, phrase)) &&
     !saysNormal(phrase) &&
     (isConfirmed(finding)
-      ? lost.length > 0 && wordsOf(phrase).some(isFinding) && !answersWhether(pathology, phrase)
+      ? // «Асцит умеренный» answers whether a cirrhosis has one.
+        lost.length > 0 && wordsOf(phrase).some(isFinding) && !answersSign(pathology, phrase, canBeAbsent)
       : !answersSign(pathology, phrase) &&
         lost.some(isFinding) &&
         (saysNewPlace(pathology, choices, kwParse(pathology, phrase).set) || !isDetail(finding, phrase)))
@@ -306,8 +285,11 @@ export function goesOnAside(finding: Finding, phrase: string): boolean {
     return true;
   }
   if (namesPlace(phrase)) aside.says = 'place';
-  if (aside.says !== 'normal') return !isNamed(pathology, phrase) && !openedBy(region, phrase);
-  if (sectionOf(phrase, aside.at) !== aside.at) return false;
+  const isElsewhere = sectionOf(phrase, aside.at) !== aside.at;
+  // «Хрящ истончён» · «остеофиты до 5 мм» answers an arthrosis again.
+  const answers = isElsewhere && !isConfirmed(finding) && answersSign(pathology, phrase);
+  if (aside.says !== 'normal') return !answers && !isNamed(pathology, phrase) && !openedBy(region, phrase);
+  if (isElsewhere) return false;
   const { set, size, sizeAt } = readOpening(pathology, phrase);
   const isAnswer = size !== null || sizeAt !== undefined || Object.keys(set).length > 0;
   return isNormal(phrase) || (!isAnswer && !POINTS_BACK.test(phrase) && !openedBy(region, phrase, aside.at));

@@ -154,13 +154,10 @@ function readHere(finding: Finding, phrase: string, corrects: boolean): PhraseRe
   const { set, size, sizeAt } = other ? readFirst(other, phrase) : here;
   const commands = commandsIn(phrase);
   const lost = (words: string) => lostWords(other ?? pathology, region, normalize(words));
-  // «Очаг в лёгком» said beside a finding of the liver is no answer about that.
-  // «Тендинит задней большеберцовой» beside a tear of another tendon
+  // «Очаг в лёгком» said beside a finding of the liver is no answer about that, nor «тендинит задней большеберцовой» beside a tear.
   const changes = pathology.signs.some(
     (sign) =>
-      sign.id in choices.sel &&
-      choices.sel[sign.id] !== (here.set[sign.id] ?? choices.sel[sign.id]) &&
-      !canBeAbsent(sign),
+      !canBeAbsent(sign) && sign.id in here.set && (choices.sel[sign.id] ?? here.set[sign.id]) !== here.set[sign.id],
   );
   const isOther = lost(phrase).some((word) => changes || isThing(word));
   if (!commands.length && isOther && sectionElsewhere(finding, phrase))
