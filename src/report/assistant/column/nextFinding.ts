@@ -130,7 +130,7 @@ export function sectionElsewhere(finding: Finding, phrase: string): SectionHeadi
 }
 
 /** «Задний край» of «задний край выступает в канал», and nothing of «вдаётся в мочевой пузырь» */
-function actorIn(phrase: string): string | undefined {
+export function actorIn(phrase: string): string | undefined {
   const words = wordsOf(phrase);
   const verb = words.findIndex((word) => isPredicate(word) && /[аеиуюя]т(?:ся)?$/.test(word));
   return verb < 0 ? undefined : words.slice(0, verb).join(' ');
@@ -176,7 +176,7 @@ function isOfAnotherOrgan(finding: Finding, phrase: string): boolean {
   const lost = lostWords(pathology, region, normalize(phrase));
   return (
     to !== undefined &&
-    lost.length > 0 &&
+    (lost.length > 0 || !namesPlace(phrase)) &&
     (isAllOf(to, phrase) || !answersSign(pathology, phrase) || lost.some(isThing)) &&
     // A longer phrase opens no card.
     !(isShort(phrase) && findPathology(region, phrase, { open: pathology, sections, active: panel.active }))

@@ -6,7 +6,7 @@ import { T } from '../../../i18n/language.ts';
 import { asOneStep } from '../../document/changes.ts';
 import { changedBy } from '../../editor/amends.ts';
 import type { VoiceCommand } from '../../editor/commands.ts';
-import { endRun, intoSections, outOfSections, sectionOf, turnTo } from '../../editor/dictatedSections.ts';
+import { endRun, endSentence, intoSections, outOfSections, sectionOf, turnTo } from '../../editor/dictatedSections.ts';
 import type { Measured } from '../../editor/followMeasurements.ts';
 import { logText } from '../../editor/insertText.ts';
 import { isOrdering } from '../../editor/orders.ts';
@@ -49,6 +49,7 @@ import {
 import { about, isInUse, model, NOTES, withConsent } from './model.ts';
 import {
   ALSO,
+  actorIn,
   endAside,
   goesOnAside,
   hasFindingAside,
@@ -159,8 +160,9 @@ function readHere(finding: Finding, phrase: string, corrects: boolean): PhraseRe
     (sign) =>
       !canBeAbsent(sign) && sign.id in here.set && (choices.sel[sign.id] ?? here.set[sign.id]) !== here.set[sign.id],
   );
-  const isOther = lost(phrase).some((word) => changes || isThing(word));
-  if (!commands.length && isOther && sectionElsewhere(finding, phrase))
+  const isOther = lost(phrase).some((word) => changes || isThing(word)) && sectionElsewhere(finding, phrase);
+  // «Распространяется на шейку» leaves the oedema in the head.
+  if (!commands.length && (isOther || (changes && actorIn(phrase) === '')))
     return { pathology: null, set: {}, size: null, commands, free: [phrase] };
   const understood = other || size || sizeAt || commands.length || Object.keys(set).length;
   // What the card has no item for stays in the doctor's words: «контуры неровные, с кальцинатами».
@@ -237,12 +239,13 @@ async function askForWording(finding: Finding, entry: string, phrase: string): P
 }
 
 /** The commands that are for the open finding. The others mean the section that it stands in. */
-export function obey(command: VoiceCommand, said: string): boolean {
+export function obey(command: VoiceCommand, said: string, about?: string): boolean {
   const finding = current();
   heard.now = '';
   if (command === 'settle' || command === 'confirm' || command === 'close' || command === 'short') {
     // «Слева 9 мм» is still of the finding that was told beside it.
-    if (command !== 'confirm') endAside();
+    if (command === 'confirm') endSentence();
+    else endAside();
     // The finding may have ended by itself.
     if (!finding) tell(NOTHING_TO_CONFIRM);
     else if (command === 'settle') settle();
@@ -251,6 +254,8 @@ export function obey(command: VoiceCommand, said: string): boolean {
     else addAction({ k: 'short', v: true }, 'короткая');
     return true;
   }
+  // «Собери заключение», but not «это в заключение»
+  if (finding && command === 'conclude' && !about && !/(?:^| )в /i.test(said)) return hear(/* no-i18n */ 'заключение');
   // What is said there is not of the open finding.
   if (finding && (command === 'next' || command === 'prev')) turnAside(finding, panel.active);
   if (!finding || isBeside(finding) || ['stop', 'undo', 'next', 'prev'].includes(command)) return false;
