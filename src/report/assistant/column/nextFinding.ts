@@ -12,7 +12,7 @@ import { D_GLUE } from '../../language/forms.ts';
 import { isFormOf } from '../../language/nearWords.ts';
 import { normalize } from '../../language/numbers.ts';
 import { goesOn } from '../../placing/anyReport.ts';
-import { isFinding, isSaidAbsent, isStructure } from '../../placing/learned.ts';
+import { isFinding, isNoun, isSaidAbsent, isStructure } from '../../placing/learned.ts';
 import { saysNormal, tellsOfFinding } from '../../placing/normal.ts';
 import { isAdjective, isPredicate, isPreposition } from '../../placing/wordForms.ts';
 import { wordsOf } from '../../placing/words.ts';
@@ -106,7 +106,9 @@ export const isUnnamedNext = (finding: Finding, phrase: string): boolean =>
     answersSign(finding.pathology, phrase)) &&
   !isNormal(phrase) &&
   !isNamed(finding.pathology, phrase) &&
-  !namesThing(phrase);
+  !namesThing(phrase) &&
+  // «Справа фолликул 18 мм»
+  !lostWords(finding.pathology, finding.region, normalize(phrase)).some((word) => isNoun(word) && !isStructure(word));
 
 /** «Там узлы» and «отёк вокруг» tell more of the open finding. */
 const POINTS_BACK = /^(?:там|тут|здесь|внутри|рядом|в н[её]м|в ней|в них)(?![а-яё])|(?<![а-яё])вокруг$/i;

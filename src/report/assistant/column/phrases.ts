@@ -313,7 +313,7 @@ function repeats({ region, pathology, choices }: Finding, phrase: string): boole
   );
 }
 
-const SIZE_ALONE = /^(?:до |около )?\d+(?:,\d+)?(?: ?[мс]\S+)?$/;
+const SIZE_ALONE = /^(?:до |около )?\d+(?:,\d+)?(?: ?(?:[мс]м|(?:милли|санти)метр\S*))?$/;
 
 /**
  * The words said last, when a size is to be read with them: «12 мм» · «на 10», and «секвестр» · «8 мм» beside a hernia that has its
