@@ -81,7 +81,8 @@ function apply(entry: LiveDraftEntry, state: AssistChoices, pathology: KbPatholo
     case 'say':
       Object.assign(state.sel, entry.set);
       for (const [slot, value] of Object.entries(entry.sizeAt ?? {})) putSize(state, Number(slot), value);
-      if (entry.size && entry.size.length >= state.size.length) state.size.fill(null);
+      // The doctor may name more sizes than are asked for.
+      if (entry.size && entry.size.length >= state.size.length) state.size = entry.size.map(() => null);
       fillSizes(state, entry.size ?? []);
       if (!entry.free.length)
         state.said.push({

@@ -2,6 +2,9 @@
 // no-i18n-file: the report is in Russian
 import type { KbMeasure, KbPathology } from '../../base/records/knowledgeBase.ts';
 import { finishSentence } from '../language/finishSentence.ts';
+import { isStructure } from '../placing/learned.ts';
+import { saysNormal } from '../placing/normal.ts';
+import { wordsOf } from '../placing/words.ts';
 import type { AssistChoices, FreePhrase } from './choices.ts';
 import { optionInForce, SIZE } from './conditions.ts';
 import { PLACEHOLDER } from './notation.ts';
@@ -33,9 +36,8 @@ export const withUnit = (text: string, unit: string): string => (unit === '°' ?
 
 export const sizeFull = ({ size }: AssistChoices): boolean => !size.includes(null);
 
-export function sizeText({ slots, unit }: KbMeasure, { size }: Pick<AssistChoices, 'size'>, missing = '__'): string {
-  return withUnit(slots.map((_, slot) => (size[slot] ? fmt(size[slot]) : missing)).join(' × '), unit);
-}
+export const sizeText = ({ unit }: KbMeasure, { size }: Pick<AssistChoices, 'size'>, missing = '__'): string =>
+  withUnit(size.map((value) => (value ? fmt(value) : missing)).join(' × '), unit);
 
 function piece(placeholder: string, pathology: KbPathology, choices: AssistChoices): Piece {
   const [id = '', short] = placeholder.split('.');
@@ -83,7 +85,10 @@ export function compose(pathology: KbPathology, choices: AssistChoices): Sentenc
     const state = free.ok ? 'ok' : 'sug';
     return { parts: [{ t: free.t, state }], state, free };
   });
-  return [...fromTemplate, ...own];
+  // The first one names the finding, which the doctor's own words tell more of. «Задняя связка не изменена» comes last.
+  const isLast = ({ free }: Sentence) => saysNormal(free!.t) && wordsOf(free!.t).some(isStructure);
+  const [first, others] = [fromTemplate.slice(0, 1), fromTemplate.slice(1)];
+  return [...first, ...own.filter((one) => !isLast(one)), ...others, ...own.filter(isLast)];
 }
 
 export const sentenceText = ({ parts }: Sentence): string => finishSentence(parts.map(({ t }) => t).join(''));

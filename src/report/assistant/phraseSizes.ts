@@ -29,8 +29,9 @@ const EARLIER = [
 ].map((pattern) => new RegExp(pattern, 'g'));
 
 const ANY_NUMBER = `(?:(?<![a-z\\d.,])\\d+(?:[.,]\\d+)?|${NUMBER_WORDS})`;
-const ANY_SIZES = new RegExp(`(?:${ANY_NUMBER}(?:${UNIT})?${BY})*${ANY_NUMBER}${UNIT}`, 'g');
-/** The 15 of «седьмой сегмент 15 мм» names no segment, and neither does «шесть» of «пятый сегмент шесть мм». */
+const ANY_SIZE = `${ANY_NUMBER}(?:${UNIT})?`;
+const ANY_SIZES = new RegExp(`${ANY_SIZE}(?:${BY}${ANY_SIZE})+|${ANY_NUMBER}${UNIT}`, 'g');
+/** The 15 of «седьмой сегмент 15 мм» and «шестой сегмент 15 на 10» names no segment, nor «шесть» of «пятый сегмент шесть мм». */
 export const withoutSizes = (phrase: string): string => phrase.replace(ANY_SIZES, ' ');
 
 /** With each number as one word, and without those that no longer hold. */
@@ -98,9 +99,7 @@ export function takeSizes(measure: KbMeasure | undefined, normalised: string): P
   if (!chain) return { size: named ? null : loneSize(measure, rest), ...named, rest };
   const units = [2, 4, 6].map((i) => chain[i]);
   const shared = units.findLast(Boolean);
-  const size = [1, 3, 5]
-    .flatMap((i, n) => (chain[i] ? [inUnitOf(measure, chain[i], units[n] ?? shared)] : []))
-    .slice(0, measure.slots.length);
+  const size = [1, 3, 5].flatMap((i, n) => (chain[i] ? [inUnitOf(measure, chain[i], units[n] ?? shared)] : []));
   return { size, ...named, rest: rest.replace(DIMENSIONS, ' ') };
 }
 

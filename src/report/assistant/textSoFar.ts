@@ -100,15 +100,16 @@ const sizesLeft = (choices: AssistChoices, phrases: readonly SaidPhrase[]): numb
       givenSizes(choices),
     );
 
-/** «145» is told with the other sizes, in their order. */
-const isSizeAlone = ({ t, size }: SaidPhrase): boolean => size.length > 0 && !/[а-я]{3}/.test(normalize(t));
+/** «145» and «2 и 5 мм» are told with the other sizes, in their order; «до 9 мм» says more. */
+const isSizeAlone = ({ t, set, size }: SaidPhrase): boolean =>
+  size.length > 0 && !Object.keys(set).length && !/[а-я]{3}|^до /.test(normalize(t));
 
 /** Nothing that the doctor said or chose is lost. */
 function unfinished(pathology: KbPathology, choices: AssistChoices): string {
   const quote = quoted(pathology, choices);
   if (!quote) return '';
   const { isNamed, held } = quote;
-  const phrases = quote.phrases.filter((one) => !isSizeAlone(one) || !sizesLeft(choices, quote.phrases).length);
+  const phrases = quote.phrases.filter((one) => !isSizeAlone(one));
   const told = new Set(phrases.flatMap(idsOf));
   const size = sizesLeft(choices, phrases);
   if (size.length) told.delete(SIZE);

@@ -393,7 +393,7 @@ function notUnderstood(said: string): void {
 }
 
 function obey(command: VoiceCommand, said: string, about?: string): void {
-  if (isAssistantOn() && !isFree() && obeyAssistant(command)) return;
+  if (isAssistantOn() && !isFree() && obeyAssistant(command, said, about)) return;
   const act = (isFree() ? IN_FREE : ACTIONS)[command];
   act?.(said, about);
   // «Дальше» only ends what was said before, but who asks for another section expects to be there.

@@ -191,8 +191,13 @@ export function drop(): void {
 
 export const NOTHING_TO_CONFIRM = 'Подтверждать нечего: подсвеченных вариантов нет';
 
-export function confirmAll({ pathology, choices }: Finding): void {
+/** The last entry of the finding that was confirmed, also where nothing was left to confirm. */
+let confirmed: string | undefined = '';
+/** What comes next is hardly a detail of it. */
+export const isConfirmed = ({ draft }: Finding): boolean => draft.entries.at(-1)?.id === confirmed;
+
+export function confirmAll({ pathology, choices, draft }: Finding): void {
   const { offered } = waiting(pathology, choices);
-  if (offered) addAction({ k: 'okall' }, 'подтверждено подсвеченное');
+  confirmed = offered ? addAction({ k: 'okall' }, 'подтверждено подсвеченное') : draft.entries.at(-1)?.id;
   tell(offered ? `Подтверждено вами: ${offered}` : NOTHING_TO_CONFIRM);
 }

@@ -11,17 +11,17 @@ import { correctedWords } from '../../language/corrections.ts';
 import { D_GLUE } from '../../language/forms.ts';
 import { isFormOf } from '../../language/nearWords.ts';
 import { normalize } from '../../language/numbers.ts';
-import { goesOn, tellsOfOne } from '../../placing/anyReport.ts';
-import { isFinding, isSaidAbsent, isStructure } from '../../placing/learned.ts';
-import { saysNormal } from '../../placing/normal.ts';
-import { isAdjective, isPreposition } from '../../placing/wordForms.ts';
+import { goesOn } from '../../placing/anyReport.ts';
+import { isFinding, isNoun, isSaidAbsent, isStructure } from '../../placing/learned.ts';
+import { saysNormal, tellsOfFinding } from '../../placing/normal.ts';
+import { isAdjective, isPredicate, isPreposition } from '../../placing/wordForms.ts';
 import { wordsOf } from '../../placing/words.ts';
 import type { AssistChoices } from '../choices.ts';
 import { saysAbsent } from '../denial.ts';
-import { kwParse } from '../kwParse.ts';
+import { canBeAbsent, kwParse } from '../kwParse.ts';
 import { findPathology, lostWords, namesSaid } from '../naming.ts';
 import { onlySize } from '../phraseSizes.ts';
-import { type Finding, namesOf } from './liveDraft.ts';
+import { type Finding, isConfirmed, namesOf } from './liveDraft.ts';
 
 /** A phrase that opens a pathology may end with its size. */
 export function readOpening(pathology: KbPathology, phrase: string): Said {
@@ -42,12 +42,21 @@ export const onlyPlaces = (pathology: KbPathology, phrase: string): boolean =>
 /** «Размер кисты 12 мм» gives the open one its size. */
 const MEASURES = /(?:размер|диаметр|толщин|длин|ширин|высот|объ[её]м)/i;
 
+/** The words that were said of the finding, or its name. */
+function saidOf({ pathology, draft }: Finding): string[] {
+  const said = draft.entries.flatMap((entry) => (entry.k === 'say' ? entry.text : []));
+  return said.length ? said : [pathology.name];
+}
+
+const saysNewPlace = ({ signs }: KbPathology, { sel }: AssistChoices, set: Record<string, number>): boolean =>
+  signs.some(({ id, place }) => place && id in set && sel[id] !== set[id]);
+
 /** The phrase names another place than the open finding's. */
 const liesApart = ({ signs }: KbPathology, { sel }: AssistChoices, set: Record<string, number>): boolean =>
   signs.some(({ id, place }) => place && id in set && typeof sel[id] === 'number' && sel[id] !== set[id]);
 
 /** «Справа тоже» */
-const ALSO = /(?<![а-яё])(?:тоже|также)(?![а-яё])/i;
+export const ALSO = /(?<![а-яё])(?:тоже|также)(?![а-яё])/i;
 
 /**
  * «Протрузия L5-S1 3 мм» beside that of L4-L5, «слева 9 мм» beside the one on the right, «нижний полюс 12 мм» beside one that
@@ -56,7 +65,6 @@ const ALSO = /(?<![а-яё])(?:тоже|также)(?![а-яё])/i;
 function isNextOfKind({ region, pathology, choices }: Finding, phrase: string): boolean {
   const { set, size, sizeAt } = readOpening(pathology, phrase);
   const isMeasuredAgain = size !== null && choices.size.some((value) => value !== null) && !MEASURES.test(phrase);
-  const saysNewPlace = pathology.signs.some(({ id, place }) => place && id in set && !(id in choices.sel));
   const saysMore =
     isNamed(pathology, phrase) ||
     ALSO.test(phrase) ||
@@ -66,7 +74,8 @@ function isNextOfKind({ region, pathology, choices }: Finding, phrase: string): 
     lostWords(pathology, region, normalize(phrase)).length > 0;
   return liesApart(pathology, choices, set)
     ? saysMore
-    : isMeasuredAgain && (saysNewPlace || isNamed(pathology, phrase));
+    : (isMeasuredAgain && isNamed(pathology, phrase)) ||
+        ((isMeasuredAgain || ALSO.test(phrase)) && saysNewPlace(pathology, choices, set));
 }
 
 /**
@@ -97,41 +106,62 @@ export const isUnnamedNext = (finding: Finding, phrase: string): boolean =>
     answersSign(finding.pathology, phrase)) &&
   !isNormal(phrase) &&
   !isNamed(finding.pathology, phrase) &&
-  !namesThing(phrase);
+  !namesThing(phrase) &&
+  // «Справа фолликул 18 мм»
+  !lostWords(finding.pathology, finding.region, normalize(phrase)).some((word) => isNoun(word) && !isStructure(word));
 
-/** «Там узлы» tells more of the open finding. */
-const POINTS_BACK = /^(?:там|тут|здесь|внутри|рядом|в н[её]м|в ней|в них)(?![а-яё])/i;
+/** «Там узлы» and «отёк вокруг» tell more of the open finding. */
+const POINTS_BACK = /^(?:там|тут|здесь|внутри|рядом|в н[её]м|в ней|в них)(?![а-яё])|(?<![а-яё])вокруг$/i;
 
-/** The section that the phrase speaks of, if not the finding's. Who the patient is and why he came tell of no organ. */
+/**
+ * The section that the phrase speaks of behind what was said of the finding, if not the finding's. Who the patient is and why he
+ * came tell of no organ.
+ */
 export function sectionElsewhere(finding: Finding, phrase: string): SectionHeading | undefined {
   const at = sectionFor(namesOf(finding));
-  const to = sectionOf(phrase, at);
+  const said = saidOf(finding);
+  const to = sectionOf([...said, phrase].join('\n'), at);
   const section = shownReport()!.sections[to];
-  return to === at || PREAMBLE.includes(section?.t ?? '') ? undefined : section;
+  if (to === at || to === sectionOf(said[0]!, at) || PREAMBLE.includes(section?.t ?? '')) return undefined;
+  // «У полюса доли» and «узлы смешанного строения» tell nothing by themselves.
+  const tellsNothing = !saysNormal(phrase) && !tellsOfFinding(phrase) && !namesSection(section!, phrase);
+  const actor = actorIn(phrase);
+  const reaches = actor !== undefined && !namesSection(section!, actor);
+  const isPart = tellsNothing || reaches || goesOn(said.join(' '), phrase);
+  return isPart && !isConfirmed(finding) ? undefined : section;
+}
+
+/** «Задний край» of «задний край выступает в канал», and nothing of «вдаётся в мочевой пузырь» */
+export function actorIn(phrase: string): string | undefined {
+  const words = wordsOf(phrase);
+  const verb = words.findIndex((word) => isPredicate(word) && /[аеиуюя]т(?:ся)?$/.test(word));
+  return verb < 0 ? undefined : words.slice(0, verb).join(' ');
+}
+
+const namesSection = ({ t, aliases = [] }: SectionHeading, phrase: string): boolean =>
+  [t, ...aliases].flatMap(wordsOf).some((word) => wordsOf(phrase).some((other) => isFormOf(other, word)));
+
+/** «Субхондральный перелом» and «глубина 4 мм» tell more of a finding that the doctor has not confirmed yet. */
+function isDetail(finding: Finding, phrase: string): boolean {
+  const { pathology, choices } = finding;
+  const { set } = kwParse(pathology, phrase);
+  return (
+    !isConfirmed(finding) &&
+    !liesApart(pathology, choices, set) &&
+    !openedBy(finding.region, phrase) &&
+    !sectionElsewhere(finding, phrase)
+  );
 }
 
 /** «Корешки не сдавлены» is about the protrusion whose card asks for that. */
-const answersSign = (pathology: KbPathology, phrase: string): boolean => {
+const answersSign = (pathology: KbPathology, phrase: string, isMeant = ({ place }: KbSign) => !place): boolean => {
   const { set } = kwParse(pathology, phrase);
-  return pathology.signs.some(({ id, place }) => !place && id in set);
+  return pathology.signs.some((sign) => sign.id in set && isMeant(sign));
 };
 
 const isOrgan = (word: string): boolean => isStructure(word) && !/^с(?:права|лева)$/.test(word);
 
-const isThing = (word: string): boolean => isOrgan(word) || isFinding(word) || isSaidAbsent(word);
-
-/** What the card lacks words for, «мениск целый» or «жидкости нет», is of the section that it was read into. */
-function isOf({ t, aliases = [] }: SectionHeading, phrase: string, { region, pathology }: Finding): boolean {
-  const lost = lostWords(pathology, region, normalize(phrase));
-  const title = [t, ...aliases].flatMap(wordsOf);
-  // «Мозжечок не изменён», though the card knows the cerebellum as a place.
-  const named = namesPlace(phrase) ? lost : [...lost, ...wordsOf(phrase).filter(isStructure)];
-  const isAnother = lost.some(isThing) || (!saysNormal(phrase) && !goesOn(pathology.name, phrase));
-  return (
-    named.some((word) => title.some((other) => isFormOf(word, other))) ||
-    (lost.length > 0 && isAnother && tellsOfOne(phrase))
-  );
-}
+export const isThing = (word: string): boolean => isOrgan(word) || isFinding(word) || isSaidAbsent(word);
 
 /** «Семенные пузырьки не изменены» has a section of its own, whatever the card asks of a «пузырь». */
 const isAllOf = ({ t }: SectionHeading, phrase: string): boolean =>
@@ -145,14 +175,13 @@ function isOfAnotherOrgan(finding: Finding, phrase: string): boolean {
   const { region, pathology } = finding;
   const { sections } = shownReport()!;
   const to = POINTS_BACK.test(phrase) ? undefined : sectionElsewhere(finding, phrase);
+  const lost = lostWords(pathology, region, normalize(phrase));
   return (
     to !== undefined &&
-    (isAllOf(to, phrase) ||
-      !answersSign(pathology, phrase) ||
-      lostWords(pathology, region, normalize(phrase)).some(isThing)) &&
+    (lost.length > 0 || !namesPlace(phrase)) &&
+    (isAllOf(to, phrase) || !answersSign(pathology, phrase) || lost.some(isThing)) &&
     // A longer phrase opens no card.
-    !(isShort(phrase) && findPathology(region, phrase, { open: pathology, sections, active: panel.active })) &&
-    isOf(to, phrase, finding)
+    !(isShort(phrase) && findPathology(region, phrase, { open: pathology, sections, active: panel.active }))
   );
 }
 
@@ -160,27 +189,35 @@ function isOfAnotherOrgan(finding: Finding, phrase: string): boolean {
  * «Левая почка» after a cyst of the right one, and «левый без кист»: the organ of the other side, while «слева» alone corrects
  * the cyst's.
  */
-function turnsToOtherSide({ pathology, choices }: Finding, phrase: string): boolean {
+function turnsToOtherSide({ region, pathology, choices }: Finding, phrase: string): boolean {
   const { set } = kwParse(pathology, phrase);
-  const saysOnlyPlace = Object.keys(set).length > 0 && onlyPlaces(pathology, phrase);
-  return (saysOnlyPlace && isNormal(phrase)) || (liesApart(pathology, choices, set) && wordsOf(phrase).some(isOrgan));
+  const isOtherPlace = saysNewPlace(pathology, choices, set) && onlyPlaces(pathology, phrase);
+  const saysMore = lostWords(pathology, region, normalize(phrase)).length > 0;
+  return (
+    (isOtherPlace && saysMore && isNormal(phrase)) ||
+    (liesApart(pathology, choices, set) && wordsOf(phrase).some(isOrgan))
+  );
 }
 
 /** «В шестом сегменте», «L4-L5» */
-const saysPlace = ({ signs }: KbPathology, phrase: string): boolean => {
-  const { set } = kwParse({ signs } as KbPathology, phrase);
-  return signs.some(({ id, place }) => place && id in set);
-};
+const saysPlace = (pathology: KbPathology, phrase: string): boolean =>
+  answersSign(pathology, phrase, ({ place }) => Boolean(place));
 
 /** «Конкремент правой почки» beside a cyst of it and «в шестом сегменте метастаз», but neither «с кальцинатами» nor «там узлы» */
-function isOtherFinding({ region, pathology }: Finding, phrase: string): boolean {
+function isOtherFinding(finding: Finding, phrase: string): boolean {
+  const { region, pathology, choices } = finding;
   const [first = ''] = wordsOf(phrase);
+  const lost = lostWords(pathology, region, normalize(phrase)).filter((word) => !/^\d/.test(word));
   return (
     !POINTS_BACK.test(phrase) &&
     (!isPreposition(first) || saysPlace(pathology, phrase)) &&
     !saysNormal(phrase) &&
-    !answersSign(pathology, phrase) &&
-    lostWords(pathology, region, normalize(phrase)).some(isFinding)
+    (isConfirmed(finding)
+      ? // «Асцит умеренный» answers whether a cirrhosis has one.
+        lost.length > 0 && wordsOf(phrase).some(isFinding) && !answersSign(pathology, phrase, canBeAbsent)
+      : !answersSign(pathology, phrase) &&
+        lost.some(isFinding) &&
+        (saysNewPlace(pathology, choices, kwParse(pathology, phrase).set) || !isDetail(finding, phrase)))
   );
 }
 
@@ -193,11 +230,15 @@ function measuresOrgan({ pathology }: Finding, phrase: string): boolean {
 }
 
 /** «Левая почка» beside a protrusion, whose card knows no kidneys; but «слева» is of the protrusion */
-const namesOtherOrgan = ({ region, pathology }: Finding, phrase: string): boolean =>
-  namesPlace(phrase) && lostWords(pathology, region, normalize(phrase)).some(isOrgan);
+const namesOtherOrgan = (finding: Finding, phrase: string): boolean =>
+  namesPlace(phrase) &&
+  lostWords(finding.pathology, finding.region, normalize(phrase)).some(isOrgan) &&
+  !isDetail(finding, phrase);
 
 export const speaksOfAnother = (finding: Finding, phrase: string): boolean =>
   correctedWords(phrase) === phrase &&
+  // «Распространяется на шейку»
+  (actorIn(phrase) !== '' || isConfirmed(finding)) &&
   [isNextOfKind, turnsToOtherSide, isOtherFinding, namesOtherOrgan, isOfAnotherOrgan, measuresOrgan].some((isIt) =>
     isIt(finding, phrase),
   );
@@ -246,11 +287,14 @@ export function goesOnAside(finding: Finding, phrase: string): boolean {
     return true;
   }
   if (namesPlace(phrase)) aside.says = 'place';
-  if (aside.says !== 'normal') return !isNamed(pathology, phrase) && !openedBy(region, phrase);
-  if (sectionOf(phrase, aside.at) !== aside.at) return false;
+  const isElsewhere = sectionOf(phrase, aside.at) !== aside.at;
+  // «Хрящ истончён» · «остеофиты до 5 мм» answers an arthrosis again.
+  const answers = isElsewhere && !isConfirmed(finding) && answersSign(pathology, phrase);
+  if (aside.says !== 'normal') return !answers && !isNamed(pathology, phrase) && !openedBy(region, phrase);
+  if (isElsewhere) return false;
   const { set, size, sizeAt } = readOpening(pathology, phrase);
   const isAnswer = size !== null || sizeAt !== undefined || Object.keys(set).length > 0;
-  return isNormal(phrase) || (!isAnswer && !openedBy(region, phrase, aside.at));
+  return isNormal(phrase) || (!isAnswer && !POINTS_BACK.test(phrase) && !openedBy(region, phrase, aside.at));
 }
 
 /** «На L5-S1 3 мм» need not say again what the finding before it was called; «стеноз канала L5-S1» is none of its kind. */

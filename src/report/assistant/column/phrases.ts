@@ -4,10 +4,12 @@ import type { KbPathology } from '../../../base/records/knowledgeBase.ts';
 import type { ReportMeasure } from '../../../base/records/report.ts';
 import { T } from '../../../i18n/language.ts';
 import { asOneStep } from '../../document/changes.ts';
+import { changedBy } from '../../editor/amends.ts';
 import type { VoiceCommand } from '../../editor/commands.ts';
-import { endRun, intoSections, outOfSections, sectionOf, turnTo } from '../../editor/dictatedSections.ts';
+import { endRun, endSentence, intoSections, outOfSections, sectionOf, turnTo } from '../../editor/dictatedSections.ts';
 import type { Measured } from '../../editor/followMeasurements.ts';
 import { logText } from '../../editor/insertText.ts';
+import { isOrdering } from '../../editor/orders.ts';
 import { sectionNamed } from '../../editor/phrases.ts';
 import { sectionFor, setActive } from '../../editor/sections.ts';
 import { activeSection, panel, shownReport } from '../../editor/state.ts';
@@ -46,6 +48,8 @@ import {
 } from './liveDraft.ts';
 import { about, isInUse, model, NOTES, withConsent } from './model.ts';
 import {
+  ALSO,
+  actorIn,
   endAside,
   goesOnAside,
   hasFindingAside,
@@ -54,6 +58,7 @@ import {
   isNamed,
   isNormal,
   isShort,
+  isThing,
   isUnnamedNext,
   namesPlace,
   onlyPlaces,
@@ -84,10 +89,11 @@ function otherSide({ pathology, choices }: Finding, phrase: string): Record<stri
 }
 
 function readAnswer(finding: Finding, phrase: string, corrects: boolean): Said {
-  const { set, ...sizes } = kwParse(finding.pathology, phrase);
-  // «В головке 28 мм»
-  if (Object.keys(set).length && onlyPlaces(finding.pathology, phrase))
-    sizes.size ??= readOpening(finding.pathology, phrase).size ?? null;
+  const { region, pathology } = finding;
+  const { set, ...sizes } = kwParse(pathology, phrase);
+  // «В головке 28 мм», but not «головка уплощена на 2 мм»
+  if (Object.keys(set).length && onlyPlaces(pathology, phrase) && !lostWords(pathology, region, phrase).length)
+    sizes.size ??= readOpening(pathology, phrase).size ?? null;
   return {
     set: { ...otherSide(finding, phrase), ...set },
     ...(corrects ? inPlace(finding.choices, sizes) : sizes),
@@ -95,11 +101,15 @@ function readAnswer(finding: Finding, phrase: string, corrects: boolean): Said {
   };
 }
 
-const CONCLUSION = /^заключени/;
+/** Behind «заключение» */
+const CONCLUDES = /^(?:[мк][рт][ -]?)?(?:картина|признаки) /;
 
-/** «Заключение» names a section, and asks for that of the open finding. With findings behind it the doctor says his own. */
+/** «Заключение» names a section, and asks for that of the open finding. With more behind it the doctor says his own. */
 const saysConclusion = (phrase: string): boolean =>
-  CONCLUSION.test(plain(phrase)) && wordsOf(phrase).some((word) => isFinding(word) || isStructure(word));
+  /^заключени/.test(plain(phrase)) &&
+  wordsOf(phrase)
+    .slice(1)
+    .some((word) => !isIdle(word) && !isOrdering(word));
 const commandsIn = (phrase: string): PhraseReading['commands'] =>
   /заключени/.test(plain(phrase)) && !saysConclusion(phrase) ? ['conclusion'] : [];
 
@@ -134,7 +144,7 @@ function readFirst(pathology: KbPathology, phrase: string): Said {
 }
 
 function readHere(finding: Finding, phrase: string, corrects: boolean): PhraseReading {
-  const { region, pathology } = finding;
+  const { region, pathology, choices } = finding;
   const here = readAnswer(finding, phrase, corrects);
   const { sections } = shownReport()!;
   const id = isShort(phrase)
@@ -145,15 +155,21 @@ function readHere(finding: Finding, phrase: string, corrects: boolean): PhraseRe
   const { set, size, sizeAt } = other ? readFirst(other, phrase) : here;
   const commands = commandsIn(phrase);
   const lost = (words: string) => lostWords(other ?? pathology, region, normalize(words));
-  // «Очаг в лёгком» said beside a finding of the liver is no answer about that.
-  if (!commands.length && lost(phrase).length && sectionElsewhere(finding, phrase))
+  // «Очаг в лёгком» said beside a finding of the liver is no answer about that, nor «тендинит задней большеберцовой» beside a tear.
+  const changes = pathology.signs.some(
+    (sign) =>
+      !canBeAbsent(sign) && sign.id in here.set && (choices.sel[sign.id] ?? here.set[sign.id]) !== here.set[sign.id],
+  );
+  const isOther = lost(phrase).some((word) => changes || isThing(word)) && sectionElsewhere(finding, phrase);
+  // «Распространяется на шейку» leaves the oedema in the head.
+  if (!commands.length && (isOther || (changes && actorIn(phrase) === '')))
     return { pathology: null, set: {}, size: null, commands, free: [phrase] };
   const understood = other || size || sizeAt || commands.length || Object.keys(set).length;
   // What the card has no item for stays in the doctor's words: «контуры неровные, с кальцинатами».
   const isTaken = commands.length > 0 || (sideIn(phrase) && Object.keys(set).length > 0);
   // «Просвет сужен до 1,5 мм» isn't the length that the card asks for.
-  const isOther = (clause: string) => !other && !size && !sizeAt && onlySize(pathology, clause) !== null;
-  const beside = isTaken ? [] : phrase.split(/[,;]\s+/).filter((clause) => lost(clause).length || isOther(clause));
+  const isOtherSize = (clause: string) => !other && !size && !sizeAt && onlySize(pathology, clause) !== null;
+  const beside = isTaken ? [] : phrase.split(/[,;]\s+/).filter((clause) => lost(clause).length || isOtherSize(clause));
   return { pathology: other?.id ?? null, set, size, sizeAt, commands, free: understood ? beside : [phrase] };
 }
 
@@ -223,11 +239,13 @@ async function askForWording(finding: Finding, entry: string, phrase: string): P
 }
 
 /** The commands that are for the open finding. The others mean the section that it stands in. */
-export function obey(command: VoiceCommand): boolean {
+export function obey(command: VoiceCommand, said: string, about?: string): boolean {
   const finding = current();
   heard.now = '';
   if (command === 'settle' || command === 'confirm' || command === 'close' || command === 'short') {
-    endAside();
+    // «Слева 9 мм» is still of the finding that was told beside it.
+    if (command === 'confirm') endSentence();
+    else endAside();
     // The finding may have ended by itself.
     if (!finding) tell(NOTHING_TO_CONFIRM);
     else if (command === 'settle') settle();
@@ -236,9 +254,17 @@ export function obey(command: VoiceCommand): boolean {
     else addAction({ k: 'short', v: true }, 'короткая');
     return true;
   }
+  // «Собери заключение», but not «это в заключение»
+  if (finding && command === 'conclude' && !about && !/(?:^| )в /i.test(said)) return hear(/* no-i18n */ 'заключение');
   // What is said there is not of the open finding.
   if (finding && (command === 'next' || command === 'prev')) turnAside(finding, panel.active);
   if (!finding || isBeside(finding) || ['stop', 'undo', 'next', 'prev'].includes(command)) return false;
+  if (command === 'edit') {
+    const changed = changedBy(phrasesOf(finding).join('\n'), said);
+    const isDone = changed !== undefined && tellOtherwise(finding, changed.split('\n'));
+    if (isDone) tell('Исправлено:', said);
+    return isDone;
+  }
   setActive(sectionFor(namesOf(finding)), { quiet: true });
   if (command === 'clear') drop();
   return false;
@@ -287,7 +313,7 @@ function repeats({ region, pathology, choices }: Finding, phrase: string): boole
   );
 }
 
-const SIZE_ALONE = /^(?:до |около )?\d+(?:,\d+)?(?: ?[мс]\S+)?$/;
+const SIZE_ALONE = /^(?:до |около )?\d+(?:,\d+)?(?: ?(?:[мс]м|(?:милли|санти)метр\S*))?$/;
 
 /**
  * The words said last, when a size is to be read with them: «12 мм» · «на 10», and «секвестр» · «8 мм» beside a hernia that has its
@@ -328,13 +354,15 @@ function tellAnew({ draft }: Finding, lines: readonly string[]): void {
     if (entry.k === 'meas') addAction({ k: 'meas', vals: entry.vals, ref: entry.ref }, entry.got);
 }
 
-/** «Киста правого яичника» · «нет, левого»: the right words stand where the wrong ones did. */
-function correctsEarlier(finding: Finding, phrase: string): boolean {
+const entriesSaid = ({ draft }: Finding) =>
+  draft.entries.filter((entry) => entry.k === 'say').filter(({ concl }) => !concl);
+const phrasesOf = (finding: Finding): string[] => entriesSaid(finding).map(({ text }) => text);
+
+/** The right words stand where the wrong ones did. */
+function tellOtherwise(finding: Finding, lines: readonly string[]): boolean {
   const { region, pathology, draft } = finding;
-  const said = draft.entries.filter((entry) => entry.k === 'say').filter(({ concl }) => !concl);
-  const { text, fixed } = withCorrectionsApplied([...said.map((entry) => entry.text), phrase].join('\n'));
-  const lines = text.split('\n');
-  if (!fixed.length || lines.length !== said.length) return false;
+  const said = entriesSaid(finding);
+  if (lines.length !== said.length) return false;
   const opens = (line: string) => isNamed(pathology, line) && (openedBy(region, line) ?? pathology.id) === pathology.id;
   if (said.some((entry, i) => opens(entry.text) && !opens(lines[i]!))) tellAnew(finding, lines);
   else {
@@ -353,6 +381,13 @@ function correctsEarlier(finding: Finding, phrase: string): boolean {
     });
     setLive({ ...draft, entries }, 'edited');
   }
+  return true;
+}
+
+/** «Киста правого яичника» · «нет, левого» */
+function correctsEarlier(finding: Finding, phrase: string): boolean {
+  const { text, fixed } = withCorrectionsApplied([...phrasesOf(finding), phrase].join('\n'));
+  if (!fixed.length || !tellOtherwise(finding, text.split('\n'))) return false;
   tell('Учтены ваши поправки:', fixed.map(({ was, now }) => `«${was}» → «${now}»`).join(', '));
   return true;
 }
@@ -384,9 +419,10 @@ function takePhrase(phrase: string): boolean {
   }
   const { sections } = shownReport()!;
   const conclusion = sections.findIndex(({ k }) => k === 'concl');
-  const isRepeated = repeats(finding, phrase);
+  const isRepeated = repeats(finding, phrase) || (finding.choices.concl !== null && CONCLUDES.test(plain(phrase)));
   if (conclusion >= 0 && (isRepeated || saysConclusion(phrase))) {
     turnAside(finding, conclusion);
+    if (finding.choices.concl === 'offer') addAction({ k: 'concl', v: null }, 'убрано');
     if (isRepeated) turnTo(conclusion, sections[conclusion]!.t);
     return false;
   }
@@ -466,7 +502,7 @@ function withPlace(pathology: KbPathology, phrase: string): string {
 function openWith(id: string, phrase: string, kept: Record<string, number> = {}): boolean {
   const wanted = assistant.region!.pathologies.find((one) => one.id === id)!;
   const reading = readFirst(wanted, phrase);
-  const text = withPlace(wanted, phrase);
+  const text = withPlace(wanted, phrase).replace(ALSO, '').replace(/ {2,}/g, ' ').trim();
   if (!start(id)) return false;
   endRun();
   heard.isTaken = true;
