@@ -19,7 +19,7 @@ export const cues = new Set(learned.cues);
  * So sure it has to be where the doctor orders a change, where words say that something changes, in a breath or within one, and of any
  * other breath.
  */
-const SURE = { ordered: 0.65, marked: 0.7, within: 0.8, other: 0.97 };
+const SURE = { ordered: 0.65, marked: 0.7, within: 0.9, other: 0.97 };
 
 /** So many words has a breath that changes something. */
 const LONGEST = 25;

@@ -11,7 +11,7 @@ import { sideIn } from './contextTraits.ts';
 import { isFinding, isNoun, isStructure } from './learned.ts';
 import { tellsOfThing, withNameLeading } from './nameAhead.ts';
 import { saysNormal, tellsOfFinding } from './normal.ts';
-import { namesOrgan } from './organNames.ts';
+import { namesOnly, namesOrgan } from './organNames.ts';
 import { remarksIn } from './remarks.ts';
 import {
   isNamedIn,
@@ -75,7 +75,8 @@ const COMPARED = /^(?:по|в) сравнени[юи] .*?\d{4}(?: год[а-я]+
 
 /** «Остальное как в прошлый раз», «остальные диски без динамики» */
 const AS_BEFORE = /прошл|прежн|раньше|ранее|динамик/i;
-const OTHERWISE = /(?<![а-яё])(?:остальное|прочее|в остальном(?= (?:без|по|норм)))(?![а-яё])/i;
+const OTHERWISE =
+  /(?<![а-яё])(?:остальное|прочее|(?:остальны|прочи)е органы|в остальном(?= (?:без|по|норм)))(?![а-яё])/i;
 /** «Остальные диски без грыж»: of what wasn't spoken of last. */
 const REST = /(?<![а-яё])(?:остальны|прочи[ех]|(?:выше|ниже) ?(?:лежащ|расположенн|диск))/i;
 
@@ -103,6 +104,8 @@ function levelIn(text: string): string | undefined {
 const PROBABLE = 0.35;
 /** Else it may as well be said of what was described last. */
 const SURELY = 0.9;
+/** «Буллёзная средняя носовая раковина» tells of it already. */
+const LONG_NAME = 4;
 /** So few remarks tell little of each other. */
 const TELLING = 3;
 /** Nothing is less probable. */
@@ -165,7 +168,8 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     segment: string,
     topics?: ReadonlyMap<string, number>,
   ) {
-    const isThing = (word: string) => isFinding(word) || namesOrgan(word) || (isStructure(word) && isNoun(word));
+    const isThing = (word: string) =>
+      isFinding(word) || (namesOrgan(word) && word !== 'органы') || (isStructure(word) && isNoun(word));
     if (OTHERWISE.test(text) && !AS_BEFORE.test(text) && !words.some(isThing))
       return { subject: last?.subject ?? -1, to: WHOLE_STUDY };
     const told = plainWords(text.replace(COMPARED, ''));
@@ -311,7 +315,11 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       // «Точка с запятой» that was said
       const isParted = /;\s*$/.test(said.slice(0, start));
       isJoined = (isParted || ((isClause || goesOn) && !(isJoined && isAfterBreath))) && !leads && sentence?.to === to;
-      if (isJoined && !isNorm && !sentence!.isNorm) sentence!.text += `${isParted ? ';' : ','} ${told}`;
+      // «Правая почка · в нижней чашечке камень»
+      const before = plainWords(sentence?.text ?? '');
+      const isNamed = !isJoined && sentence?.to === to && before.length < LONG_NAME && namesOnly(before) > 0;
+      if ((isJoined || isNamed) && !isNorm && !sentence!.isNorm)
+        sentence!.text += `${isNamed ? ':' : isParted ? ';' : ','} ${told}`;
       else remarks.push({ text: told, to, isNorm });
     }
     return withNorms(remarks);

@@ -14,6 +14,8 @@ export function misplaced(sections: DraftSection[], secs: SectionTexts): DraftDo
   const reader = reportReader(sections);
   /** By itself, and also behind a sentence of the section where it stands: «в ней перегородки». */
   const isElsewhere = (sentence: string, at: number) =>
+    // «Ранее оперирован на уровне C6-C7» may stand with that level, though it tells of the past.
+    !reader.namedIn(sentence).includes(at) &&
     [undefined, { to: at, segment: reader.segments[at] }].every((before) => {
       const suited = reader.suits(sentence, before);
       const shareOf = (to: number) => suited.find((one) => one.to === to)?.share ?? 0;
