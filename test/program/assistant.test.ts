@@ -174,6 +174,7 @@ test('a finding without a card leaves the open one for the conclusion, and stand
     'перейди к почкам',
     'слева камень 5 мм',
     'в правой почке киста верхнего полюса 30 мм',
+    'селезёнка норма',
     'заключение',
   ];
   for (const phrase of more) await say(viewer, phrase);
@@ -186,6 +187,7 @@ test('a finding without a card leaves the open one for the conclusion, and stand
   const offered = await viewer.run(
     () => document.querySelector('#report-sections .rep-offered[title*="принимает"]')?.textContent,
   );
+  expect(offered).not.toContain('не выявлено');
   for (const finding of [/киста печени/i, /гемангиома 14 мм/, /камень 5 мм/, /полюса,? 30 мм/])
     expect(offered).toMatch(finding);
 
@@ -370,6 +372,21 @@ const TOLD: [study: string, said: string, right: RegExp, wrong?: RegExp][] = [
     'МРТ коленного сустава',
     'разрыв медиального мениска / заключение / ✓ / разрыв передней крестообразной связки',
     /^Описание изменилось/,
+  ],
+  [
+    'SI Joints',
+    'сакроилиит справа / отёк крестца / подтверждаю / слева тоже / в подвздошной кости 7 мм',
+    /справа \(кость: крестец\).*слева \(кость: подвздошная, глубина 7 мм\)/,
+  ],
+  [
+    'ANKLE RT',
+    'выпот в голеностопном суставе / подтверждаю / ахиллово сухожилие утолщено до 9 мм с отёком вокруг',
+    /Ахиллово сухожилие: Ахиллово/,
+  ],
+  [
+    'C-SPINE',
+    'протрузия C5-C6 3 мм / левосторонняя / подтверждаю / рекомендована консультация невролога',
+    /Протрузия диска C5-C6 слева \(3 мм\)/,
   ],
 ];
 

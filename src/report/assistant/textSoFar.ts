@@ -114,7 +114,11 @@ function unfinished(pathology: KbPathology, choices: AssistChoices): string {
   const size = sizesLeft(choices, phrases);
   if (size.length) told.delete(SIZE);
   const picked = [...held].filter((id) => !told.has(id)).map((id) => chosenText(pathology, { ...choices, size }, id));
-  const spoken = phrases.map(({ t }) => t.trim().replace(/[.,;]+$/, ''));
+  const measured = (sizes: string) => withUnit(sizes.replaceAll(' на ', ' × '), pathology.measure!.unit);
+  const spoken = phrases.map(({ t, size: said }) => {
+    const text = t.trim().replace(/[.,;]+$/, '');
+    return said.length > 1 ? text.replace(/(?<![\d,])[\d,]+(?: на [\d,]+)+$/, measured) : text;
+  });
   const texts = [...spoken, ...picked.flatMap(({ text, aside }) => (aside ? [] : text))].join(', ');
   const asides = picked.flatMap(({ text, aside }) => (aside ? text : [])).join(', ');
   const sentence = isNamed ? texts : [pathology.name, texts].filter(Boolean).join(': ');

@@ -447,8 +447,12 @@ function takePhrase(phrase: string): boolean {
     tell('Эти слова уже есть в разделе');
     return true;
   }
-  if (!isRequest && speaksOfAnother(finding, phrase)) {
-    if (isAside(finding, phrase)) return isUnnamedNext(finding, phrase) && writeNamed(finding, phrase);
+  // «Селезёнка норма» names no section of its own, since the ready text says it.
+  const told = speaksOfAnother(finding, phrase)
+    ? phrase
+    : phrase.replace(/ норма$/i, /* no-i18n */ ' без особенностей');
+  if (!isRequest && speaksOfAnother(finding, told)) {
+    if (isAside(finding, told)) return isUnnamedNext(finding, phrase) && writeNamed(finding, phrase);
     if (settle(true))
       return opensNext(finding, phrase) && openWith(finding.pathology.id, phrase, placesKept(finding, phrase));
   }
