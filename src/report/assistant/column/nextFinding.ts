@@ -127,7 +127,8 @@ const POINTS_BACK = /^(?:там|тут|здесь|внутри|рядом|в н[
 export function sectionElsewhere(finding: Finding, phrase: string): SectionHeading | undefined {
   const at = sectionFor(namesOf(finding));
   const said = saidOf(finding);
-  const to = sectionOf([...said, phrase].join('\n'), at);
+  // «Правосторонняя» · «подтверждаю» · «спинной мозг без особенностей»
+  const to = sectionOf([...said, phrase].join(isConfirmed(finding) ? '.\n' : '\n'), at);
   const section = shownReport()!.sections[to];
   if (to === at || to === sectionOf(said[0]!, at) || PREAMBLE.includes(section?.t ?? '')) return undefined;
   // «У полюса доли» and «узлы смешанного строения» tell nothing by themselves.
