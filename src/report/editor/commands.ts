@@ -76,7 +76,7 @@ const lastOf = (text: string, end: RegExp): string => text.split(end).at(-1)!;
 /** «Её объём», «мне» */
 const isOf = (word: string): boolean => /^(?:его|ее|их|мне|нам|сам[аи]?|теперь|точно)$/.test(word);
 
-const TO_LEVEL = /^((?:[а-яё]+ )*)((?:Th|[CLS])\d+-(?:Th|[CLS])\d+)$/;
+const TO_LEVEL = /^((?:[а-яё]+ )*)((?:Th|[CLS])\d+(?:-(?:Th|[CLS])\d+)?)$/;
 
 /** What else the conclusion and the advice are called. */
 const CONCLUSION = /^(в )?(?:вывод(?:ы|ах|у|ам)?|итогу?|резюме)(?=[\s:.,]|$)(?: так(?:ой|ов|ое|ие)(?= ))?/i;

@@ -95,10 +95,9 @@ const saysSomething = (text: string): boolean =>
 
 /** «Мочевой пузырь», «в левом надпочечнике» */
 const isOfName = (word: string): boolean =>
-  /^(?:th|[cls])\d/.test(word) ||
-  ([isPreposition, isAdjective, isOblique, isStructure, namesOrgan].some((is) => is(word)) &&
-    !isPredicate(word) &&
-    !isFound(word));
+  [isPreposition, isAdjective, isOblique, isStructure, namesOrgan].some((is) => is(word)) &&
+  !isPredicate(word) &&
+  !isFound(word);
 
 /**
  * From where on a clause speaks of something: «камень» of «в почке камень», «с разрывом»; undefined where it only tells what
@@ -166,12 +165,13 @@ export function withoutNamed(said: string, names: string): string | undefined {
   const [title = ''] = (told.slice(remark.end).trim() && /^(?:заключение|рекомендации):? /i.exec(remark.text)) || [];
   const start = isWhole ? remark.start + title.length : isFrom ? from.start : clause.start;
   const end = (isWhole ? undefined : next?.start) ?? remark.end;
-  // «Мочевой пузырь» is nothing without «стенка 4 мм».
+  // «Мочевой пузырь» is nothing without «стенка 4 мм», nor «в телах Th5» without «гемангиомы».
   const left = told.slice(remark.start, start) + told.slice(end, remark.end);
   // «Справа сотри» takes nothing of the left along.
   const sides = new Set(wordsOf(told.slice(start, end)).map(sideOf));
   if (sides.has('лев') && sides.has('прав')) return undefined;
-  if (left && !title && wordsOf(left).every(isOfName)) return without(told, remark.start, remark.end);
+  const isPlace = isPreposition(firstOf(left)) && !saysSomething(left);
+  if (left && !title && (isPlace || wordsOf(left).every(isOfName))) return without(told, remark.start, remark.end);
   const found = wordsOf(told.slice(start, end)).filter(isFound);
   const isOfFinding = found.some((word) => named.some((one) => isSame(word, one)));
   // «Сотри кисту» takes no other finding along.
@@ -217,8 +217,11 @@ export function endOfNamed(
   if (!named) return undefined;
   const at = all.indexOf(named);
   const { end } = remarks.find(({ end }) => end >= named.end)!;
-  const describesNamed = (part: Part) =>
-    isHeading(named) || describes(part.text) || (part.end <= end && tellsOfPart(part.text));
+  // «Вокруг зона отёка» tells of something else, too.
+  const describesNamed = ({ text, end: until }: Part) =>
+    isHeading(named) ||
+    (describes(text) && (!isPreposition(firstOf(text)) || /^(?:со?|без) /i.test(text))) ||
+    (until <= end && tellsOfPart(text));
   // «Посчитай объём» stands in no section.
   const isTold = (_: Part, i: number) => places[i] !== undefined;
   const isOther = (part: Part, i: number) => places[i] !== places[at] || isHeading(part) || !describesNamed(part);

@@ -181,8 +181,12 @@ export function withWhole(
       const behind = phrase.slice(order.start);
       // «Вернись к печени и допиши · к узлу, что»
       const [untilName = '', names = ''] = TO_TOLD.exec(behind) ?? [];
-      if (untilName.length > order.said.length && isToldIn(told, names))
-        return { ...order, names, said: untilName, end: order.start + untilName.length };
+      // «Допиши к наковальне, что» ends there.
+      const [that = ''] = / что(?= )/.exec(behind.slice(untilName.length).slice(0, 5)) ?? [];
+      if ((that || untilName.length > order.said.length) && isToldIn(told, names)) {
+        const said = untilName + that;
+        return { ...order, names, said, end: order.start + said.length };
+      }
       const isAtEnd = sections[sectionNamed(sections, order.names)]?.k !== undefined;
       const [said, about, place] = (isAtEnd || isToldIn(told, names) ? undefined : OF_NAMED.exec(behind)) ?? [];
       if (said && (about || isToldIn(told, place!)))
