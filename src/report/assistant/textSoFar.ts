@@ -29,8 +29,8 @@ function heldBack(pathology: KbPathology, choices: AssistChoices): Set<string> {
   return new Set(ids.filter((id) => (id === SIZE ? givenSizes(choices).length : typeof choices.sel[id] === 'number')));
 }
 
-/** «С ровными контурами», «справа» and «диффузно» stand by themselves. */
-const STANDS_ALONE = /^(?:(?:без|со?) [^.]+|справа|слева|к(?:пере|за)ди|[а-яё]+(?<!е)но)$/i;
+/** «С ровными контурами», «низкого сигнала», «справа» and «диффузно» stand by themselves. */
+const STANDS_ALONE = /^(?:(?:без|со?|[а-яё]+ого сигнала) [^.]+|справа|слева|к(?:пере|за)ди|[а-яё]+(?<!е)но)$/i;
 
 /** What was clicked or confirmed: words that go on with the sentence, and «отдел: дистальный» behind it. */
 function chosenText(
