@@ -278,6 +278,22 @@ export const openedBy = (region: KbRegion, phrase: string, active = panel.active
 
 /** The last remark was of something else than the open finding. */
 export const isBeside = ({ draft }: Finding): boolean => aside?.of === draft.at;
+
+/** «Разрыв латерального мениска» for «латеральный тоже» behind that of the medial one: another card's name, but for one word. */
+export function sameElsewhere(finding: Finding, phrase: string): string | undefined {
+  const { region, pathology } = finding;
+  if (!ALSO.test(phrase) || isBeside(finding) || isNextOfKind(finding, phrase)) return undefined;
+  const place = phrase.replace(ALSO, '').trim();
+  const name = wordsOf(namesSaid(pathology, normalize(saidOf(finding)[0]!))[0] ?? pathology.say[0]!);
+  for (const i of name.keys()) {
+    const text = `${name.toSpliced(i, 1).join(' ')} ${place}`;
+    const other = region.pathologies.find(({ id }) => id === openedBy(region, text));
+    if (!other || other === pathology) continue;
+    const names = namesSaid(other, normalize(text)).sort((one, another) => another.length - one.length);
+    return place.includes(' ') ? text : names[0];
+  }
+  return undefined;
+}
 /** It was of a finding without a card. */
 export const hasFindingAside = (finding: Finding): boolean => isBeside(finding) && aside!.says !== 'normal';
 

@@ -66,6 +66,7 @@ import {
   opensNext,
   placesKept,
   readOpening,
+  sameElsewhere,
   sectionElsewhere,
   speaksOfAnother,
   turnAside,
@@ -447,6 +448,8 @@ function takePhrase(phrase: string): boolean {
     tell('Эти слова уже есть в разделе');
     return true;
   }
+  const same = isRequest ? undefined : sameElsewhere(finding, phrase);
+  if (same && settle(true)) return maybeOpen(same);
   // «Селезёнка норма» names no section of its own, since the ready text says it.
   const told = speaksOfAnother(finding, phrase)
     ? phrase
