@@ -27,8 +27,10 @@ export function conclusion(pathology: KbPathology, choices: AssistChoices): { te
 function sideOf(pathology: KbPathology, choices: AssistChoices): string {
   const [first = '', ...others] = sentencesOf(textSoFar(pathology, choices));
   const said = [first, ...others.filter((one) => !one.includes(' '))].join(' ');
-  const sides = distinct(allMatches(low(said), /справа|слева/g));
-  return sides.length === 1 ? ` ${sides[0]}` : '';
+  const sides = allMatches(low(said), /справа|слева|(?:право|лево)сторонн/g).map((side) =>
+    /прав/.test(side) ? 'справа' : 'слева',
+  );
+  return distinct(sides).length === 1 ? ` ${sides[0]}` : '';
 }
 
 /** Its place and size, where the conclusion has no words of its own for them: «(стенка: передняя, 28 мм)». */

@@ -3,6 +3,7 @@ import type { KbPathology } from '../../base/records/knowledgeBase.ts';
 import abdomen from '../ai/abdomen.json';
 import knee from '../ai/knee.json';
 import neck from '../ai/mra_neck.json';
+import sij from '../ai/sij.json';
 import spine from '../ai/spine.json';
 import { normalize } from '../language/numbers.ts';
 import { kwParse } from './kwParse.ts';
@@ -93,7 +94,7 @@ test('the longest naming phrase decides; slang is matched by whole words', () =>
   expect(glossary('ПКС: цела, пкс-трансплантат', { пкс: 'связка', кс: 'нет' })).toEqual(['«пкс» = связка']);
 });
 
-const SHIPPED = { abdomen, knee, neck, spine };
+const SHIPPED = { abdomen, knee, neck, sij, spine };
 const shipped = (path: string) => {
   const [region, id] = path.split('.') as [keyof typeof SHIPPED, string];
   return (SHIPPED[region].pathologies as KbPathology[]).find((pathology) => pathology.id === id)!;
@@ -110,6 +111,8 @@ test.each([
   ['spine.extrusion', 'компрессии корешка нет', 'root: нет'],
   ['spine.extrusion', 'парамедианная', ''],
   ['spine.listhesis', 'антелистез L4-L5 четвёртой степени', 'vert: L4, dir: кпереди, grade: более трёх четвертей'],
+  ['sij.active', 'отёк крестца и подвздошной кости', 'bone: обе кости'],
+  ['abdomen.dilation', 'холедох расширен до 11 мм', ''],
   ['abdomen.metastases', 'без контрастирования', 'enh: без контраста'],
   ['abdomen.nodes', 'некроза нет', ''],
   ['abdomen.liver_cyst', 'киста печени седьмой сегмент 15 мм', 'seg: S7'],

@@ -1,5 +1,5 @@
 // no-i18n-file: spoken Russian
-import type { KbPathology, KbSign } from '../../base/records/knowledgeBase.ts';
+import type { KbOption, KbPathology, KbSign } from '../../base/records/knowledgeBase.ts';
 import { low } from '../../base/wordEdges.ts';
 import { asSaid, normalize } from '../language/numbers.ts';
 import { affirms, cutAtDenials, hasDenial, padded, saysAbsent } from './denial.ts';
@@ -58,6 +58,13 @@ function namedOption(sign: KbSign, forms: string[], phraseDenies: boolean): numb
   return hits.sort((a, b) => a.length - b.length).at(-1)?.option;
 }
 
+/** «Крестца и подвздошной кости» means the option that says both. */
+function withBoth({ options }: KbSign, one: number | undefined, other: number): number {
+  const says = ({ t = '' }: KbOption, option: number) => hasKw(padded(low(t)), options[option]!.kw);
+  const both = one === undefined || one === other ? -1 : options.findIndex((it) => says(it, one) && says(it, other));
+  return both < 0 ? other : both;
+}
+
 /** The option of the address sign, by a long keyword alone; of equally long keywords the first wins. */
 const addressOption = (sign: KbSign, forms: string[]): number | undefined =>
   optionHits(sign, forms)
@@ -81,7 +88,7 @@ export function kwParse({ signs, measure }: KbPathology, text: string): ParsedPh
     const forms = [clause, spoken.length === clauses.length ? spoken[i]! : clause];
     for (const sign of signs) {
       const option = namedOption(sign, forms, denies) ?? (sign === address ? addressOption(sign, forms) : undefined);
-      if (option !== undefined) set[sign.id] = option;
+      if (option !== undefined) set[sign.id] = withBoth(sign, set[sign.id], option);
     }
   });
   return { set, ...sizes };

@@ -80,7 +80,7 @@ function takeNamedSizes(measure: KbMeasure, phrase: string): { sizeAt: Record<nu
 function loneSize(measure: KbMeasure, phrase: string): number[] | null {
   const root = rootOf(measure.slots[0] ?? '', 5);
   const leadIn = [escapePattern(root), 'размер', 'диаметр', 'толщин'].filter(Boolean).join('|');
-  let found = new RegExp(`^(?:(?:(?:${leadIn})[а-я-]*|до)\\s+)*${SIZE}$`).exec(phrase.trim());
+  let found = new RegExp(`^(?:(?:(?:${leadIn})[а-я-]*|до|на)\\s+)*${SIZE}$`).exec(phrase.trim());
   if (!found && measure.slots.length === 1 && root.length >= 4)
     found = new RegExp(`${escapePattern(root)}[а-я-]*\\D{0,24}${SIZE}`).exec(phrase);
   return found && [inUnitOf(measure, found[1]!, found[2])];

@@ -29,8 +29,8 @@ function heldBack(pathology: KbPathology, choices: AssistChoices): Set<string> {
   return new Set(ids.filter((id) => (id === SIZE ? givenSizes(choices).length : typeof choices.sel[id] === 'number')));
 }
 
-/** «С ровными контурами», «справа» and «диффузно» stand by themselves. */
-const STANDS_ALONE = /^(?:(?:без|со?) [^.]+|справа|слева|к(?:пере|за)ди|[а-яё]+(?<!е)но)$/i;
+/** «С ровными контурами», «низкого сигнала», «справа» and «диффузно» stand by themselves. */
+const STANDS_ALONE = /^(?:(?:без|со?|[а-яё]+ого сигнала) [^.]+|справа|слева|к(?:пере|за)ди|[а-яё]+(?<!е)но)$/i;
 
 /** What was clicked or confirmed: words that go on with the sentence, and «отдел: дистальный» behind it. */
 function chosenText(
@@ -114,7 +114,11 @@ function unfinished(pathology: KbPathology, choices: AssistChoices): string {
   const size = sizesLeft(choices, phrases);
   if (size.length) told.delete(SIZE);
   const picked = [...held].filter((id) => !told.has(id)).map((id) => chosenText(pathology, { ...choices, size }, id));
-  const spoken = phrases.map(({ t }) => t.trim().replace(/[.,;]+$/, ''));
+  const measured = (sizes: string) => withUnit(sizes.replaceAll(' на ', ' × '), pathology.measure!.unit);
+  const spoken = phrases.map(({ t, size: said }) => {
+    const text = t.trim().replace(/[.,;]+$/, '');
+    return said.length > 1 ? text.replace(/(?<![\d,])[\d,]+(?: на [\d,]+)+$/, measured) : text;
+  });
   const texts = [...spoken, ...picked.flatMap(({ text, aside }) => (aside ? [] : text))].join(', ');
   const asides = picked.flatMap(({ text, aside }) => (aside ? text : [])).join(', ');
   const sentence = isNamed ? texts : [pathology.name, texts].filter(Boolean).join(': ');

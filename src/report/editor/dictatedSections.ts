@@ -194,6 +194,12 @@ function read(lines: readonly Line[]) {
   const sections = shownSections();
   const said = linesToRead(lines).map(({ text }) => text);
   const planned = plan(sections, said.join('\n'));
+  // «Почки норма» beside a finding of the assistant's doesn't make the whole study normal.
+  const { live, log } = shownReport()!;
+  if (live || log.some(({ concl }) => concl?.text))
+    planned.items = planned.items.filter(
+      ({ to, text }) => sections[to]!.k !== 'concl' || text !== sections[to]!.x?.trim(),
+    );
   const { secs } = assemble(sections, planned, null, true);
   return { planned, texts: [...sections.map((_, i) => secs[i] ?? ''), planned.unclear.join('\n')] };
 }

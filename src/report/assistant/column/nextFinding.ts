@@ -51,9 +51,15 @@ function saidOf({ pathology, draft }: Finding): string[] {
 const saysNewPlace = ({ signs }: KbPathology, { sel }: AssistChoices, set: Record<string, number>): boolean =>
   signs.some(({ id, place }) => place && id in set && sel[id] !== set[id]);
 
-/** The phrase names another place than the open finding's. */
-const liesApart = ({ signs }: KbPathology, { sel }: AssistChoices, set: Record<string, number>): boolean =>
-  signs.some(({ id, place }) => place && id in set && typeof sel[id] === 'number' && sel[id] !== set[id]);
+/** The phrase names another place than the open finding's. What «слева тоже» has kept of the one before may still change. */
+function liesApart(finding: Finding, set: Record<string, number>): boolean {
+  const { pathology, draft, choices } = finding;
+  const isSaid = (id: string) => isConfirmed(finding) || draft.entries.some((one) => one.k === 'say' && id in one.set);
+  return pathology.signs.some(
+    ({ id, place }) =>
+      place && id in set && typeof choices.sel[id] === 'number' && choices.sel[id] !== set[id] && isSaid(id),
+  );
+}
 
 /** «Справа тоже» */
 export const ALSO = /(?<![а-яё])(?:тоже|также)(?![а-яё])/i;
@@ -62,7 +68,8 @@ export const ALSO = /(?<![а-яё])(?:тоже|также)(?![а-яё])/i;
  * «Протрузия L5-S1 3 мм» beside that of L4-L5, «слева 9 мм» beside the one on the right, «нижний полюс 12 мм» beside one that
  * has its size. «L5-S1» alone corrects the level, and so does «нет, слева».
  */
-function isNextOfKind({ region, pathology, choices }: Finding, phrase: string): boolean {
+function isNextOfKind(finding: Finding, phrase: string): boolean {
+  const { region, pathology, choices } = finding;
   const { set, size, sizeAt } = readOpening(pathology, phrase);
   const isMeasuredAgain = size !== null && choices.size.some((value) => value !== null) && !MEASURES.test(phrase);
   const saysMore =
@@ -72,7 +79,7 @@ function isNextOfKind({ region, pathology, choices }: Finding, phrase: string): 
     sizeAt !== undefined ||
     Object.keys(set).length > 1 ||
     lostWords(pathology, region, normalize(phrase)).length > 0;
-  return liesApart(pathology, choices, set)
+  return liesApart(finding, set)
     ? saysMore
     : (isMeasuredAgain && isNamed(pathology, phrase)) ||
         ((isMeasuredAgain || ALSO.test(phrase)) && saysNewPlace(pathology, choices, set));
@@ -110,8 +117,8 @@ export const isUnnamedNext = (finding: Finding, phrase: string): boolean =>
   // «Справа фолликул 18 мм»
   !lostWords(finding.pathology, finding.region, normalize(phrase)).some((word) => isNoun(word) && !isStructure(word));
 
-/** «Там узлы» and «отёк вокруг» tell more of the open finding. */
-const POINTS_BACK = /^(?:там|тут|здесь|внутри|рядом|в н[её]м|в ней|в них)(?![а-яё])|(?<![а-яё])вокруг$/i;
+/** «Там узлы» and «отёк вокруг» tell more of the open finding, but not «фасция утолщена с отёком вокруг». */
+const POINTS_BACK = /^(?:там|тут|здесь|внутри|рядом|в н[её]м|в ней|в них)(?![а-яё])|(?<![а-яё]| со? \S+ )вокруг$/i;
 
 /**
  * The section that the phrase speaks of behind what was said of the finding, if not the finding's. Who the patient is and why he
@@ -120,7 +127,8 @@ const POINTS_BACK = /^(?:там|тут|здесь|внутри|рядом|в н[
 export function sectionElsewhere(finding: Finding, phrase: string): SectionHeading | undefined {
   const at = sectionFor(namesOf(finding));
   const said = saidOf(finding);
-  const to = sectionOf([...said, phrase].join('\n'), at);
+  // «Правосторонняя» · «подтверждаю» · «спинной мозг без особенностей»
+  const to = sectionOf([...said, phrase].join(isConfirmed(finding) ? '.\n' : '\n'), at);
   const section = shownReport()!.sections[to];
   if (to === at || to === sectionOf(said[0]!, at) || PREAMBLE.includes(section?.t ?? '')) return undefined;
   // «У полюса доли» and «узлы смешанного строения» tell nothing by themselves.
@@ -143,11 +151,10 @@ const namesSection = ({ t, aliases = [] }: SectionHeading, phrase: string): bool
 
 /** «Субхондральный перелом» and «глубина 4 мм» tell more of a finding that the doctor has not confirmed yet. */
 function isDetail(finding: Finding, phrase: string): boolean {
-  const { pathology, choices } = finding;
-  const { set } = kwParse(pathology, phrase);
+  const { set } = kwParse(finding.pathology, phrase);
   return (
     !isConfirmed(finding) &&
-    !liesApart(pathology, choices, set) &&
+    !liesApart(finding, set) &&
     !openedBy(finding.region, phrase) &&
     !sectionElsewhere(finding, phrase)
   );
@@ -189,14 +196,12 @@ function isOfAnotherOrgan(finding: Finding, phrase: string): boolean {
  * «Левая почка» after a cyst of the right one, and «левый без кист»: the organ of the other side, while «слева» alone corrects
  * the cyst's.
  */
-function turnsToOtherSide({ region, pathology, choices }: Finding, phrase: string): boolean {
+function turnsToOtherSide(finding: Finding, phrase: string): boolean {
+  const { region, pathology, choices } = finding;
   const { set } = kwParse(pathology, phrase);
   const isOtherPlace = saysNewPlace(pathology, choices, set) && onlyPlaces(pathology, phrase);
   const saysMore = lostWords(pathology, region, normalize(phrase)).length > 0;
-  return (
-    (isOtherPlace && saysMore && isNormal(phrase)) ||
-    (liesApart(pathology, choices, set) && wordsOf(phrase).some(isOrgan))
-  );
+  return (isOtherPlace && saysMore && isNormal(phrase)) || (liesApart(finding, set) && wordsOf(phrase).some(isOrgan));
 }
 
 /** «В шестом сегменте», «L4-L5» */
@@ -273,6 +278,22 @@ export const openedBy = (region: KbRegion, phrase: string, active = panel.active
 
 /** The last remark was of something else than the open finding. */
 export const isBeside = ({ draft }: Finding): boolean => aside?.of === draft.at;
+
+/** «Разрыв латерального мениска» for «латеральный тоже» behind that of the medial one: another card's name, but for one word. */
+export function sameElsewhere(finding: Finding, phrase: string): string | undefined {
+  const { region, pathology } = finding;
+  if (!ALSO.test(phrase) || isBeside(finding) || isNextOfKind(finding, phrase)) return undefined;
+  const place = phrase.replace(ALSO, '').trim();
+  const name = wordsOf(namesSaid(pathology, normalize(saidOf(finding)[0]!))[0] ?? pathology.say[0]!);
+  for (const i of name.keys()) {
+    const text = `${name.toSpliced(i, 1).join(' ')} ${place}`;
+    const other = region.pathologies.find(({ id }) => id === openedBy(region, text));
+    if (!other || other === pathology) continue;
+    const names = namesSaid(other, normalize(text)).sort((one, another) => another.length - one.length);
+    return place.includes(' ') ? text : names[0];
+  }
+  return undefined;
+}
 /** It was of a finding without a card. */
 export const hasFindingAside = (finding: Finding): boolean => isBeside(finding) && aside!.says !== 'normal';
 

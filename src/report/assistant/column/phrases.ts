@@ -66,6 +66,7 @@ import {
   opensNext,
   placesKept,
   readOpening,
+  sameElsewhere,
   sectionElsewhere,
   speaksOfAnother,
   turnAside,
@@ -447,8 +448,14 @@ function takePhrase(phrase: string): boolean {
     tell('Эти слова уже есть в разделе');
     return true;
   }
-  if (!isRequest && speaksOfAnother(finding, phrase)) {
-    if (isAside(finding, phrase)) return isUnnamedNext(finding, phrase) && writeNamed(finding, phrase);
+  const same = isRequest ? undefined : sameElsewhere(finding, phrase);
+  if (same && settle(true)) return maybeOpen(same);
+  // «Селезёнка норма» names no section of its own, since the ready text says it.
+  const told = speaksOfAnother(finding, phrase)
+    ? phrase
+    : phrase.replace(/ норма$/i, /* no-i18n */ ' без особенностей');
+  if (!isRequest && speaksOfAnother(finding, told)) {
+    if (isAside(finding, told)) return isUnnamedNext(finding, phrase) && writeNamed(finding, phrase);
     if (settle(true))
       return opensNext(finding, phrase) && openWith(finding.pathology.id, phrase, placesKept(finding, phrase));
   }

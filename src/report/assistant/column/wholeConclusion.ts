@@ -1,12 +1,14 @@
 /** The conclusion that the assistant offers: every finding of the description is in it, the gravest first. */
 import type { KbRegion } from '../../../base/records/knowledgeBase.ts';
 import { impressionDraft } from '../../drafting/aiKb.ts';
+import { textOf } from '../../editor/markup.ts';
 import { saidBesideResults } from '../../editor/results.ts';
 import { templateTextOf } from '../../editor/sections.ts';
 import { shownReport, shownTemplate } from '../../editor/state.ts';
 import { distinct, sentencesOf } from '../../language/forms.ts';
 import { normalize } from '../../language/numbers.ts';
 import { saysNormal, tellsOfFinding } from '../../placing/normal.ts';
+import { wordsOf } from '../../placing/words.ts';
 import { concluded } from '../conclusion.ts';
 import { gravityOf } from '../gravity.ts';
 import { namesSaid } from '../naming.ts';
@@ -50,6 +52,13 @@ export function wholeConclusion({ region, pathology, choices }: Finding): Conclu
   const all = [...earlierFindings(region), concluded(pathology, choices)].sort(
     (one, other) => gravityOf(other.text, other.rec) - gravityOf(one.text, one.rec),
   );
-  const joined = (part: keyof Concluded) => distinct(all.flatMap((one) => sentencesOf(one[part]))).join(' ');
-  return { text: joined('text'), rec: joined('rec') };
+  const joined = (part: keyof Concluded) => distinct(all.flatMap((one) => sentencesOf(one[part])));
+  const advised = textOf(shownReport()!.sections.find(({ k }) => k === 'rec')?.said ?? '');
+  const rec = joined('rec').filter(
+    (one, _, others) =>
+      ![advised, ...others.filter(({ length }) => length > one.length)].some((other) =>
+        wordsOf(one).every((word) => wordsOf(other).includes(word)),
+      ),
+  );
+  return { text: joined('text').join(' '), rec: rec.join(' ') };
 }
