@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import type { StudyDescription } from '../studies/study.ts';
-import { newViewer } from './sharedViewer.ts';
-import type { InViewer, ViewerPage } from './viewerPage.ts';
+import { type InViewer, startViewer, type ViewerPage } from './viewerPage.ts';
 
 const slices = { slices: 20, rows: 24, cols: 24, spacing: 1, thickness: 1 };
 const study = (uid: string): StudyDescription => ({
@@ -34,7 +33,7 @@ const seen = (viewer: ViewerPage) =>
 
 /** Reads the first study in an arrangement of its own, then turns to the second. */
 async function interrupted(): Promise<{ viewer: ViewerPage; left: string }> {
-  const viewer = await newViewer(study('1.7.1'), study('1.7.2'));
+  const viewer = await startViewer(study('1.7.1'), study('1.7.2'));
   await viewer.run(async ({ app, setLayout, allSeries, setActive, Fusion }) => {
     setLayout('1x2', { keepEmpty: true });
     const [one, two] = app.viewports as [(typeof app.viewports)[0], (typeof app.viewports)[0]];
@@ -116,7 +115,7 @@ test('the mirror offers its steps on any series, and leaves the study as it was 
 });
 
 test('a study that was left in the orthogonal MPR returns to its planes, turned and placed as they were', async () => {
-  const viewer = await newViewer(study('1.7.1'));
+  const viewer = await startViewer(study('1.7.1'));
   const paths = await viewer.run(({ app }) => app.images.map(({ filePath }) => filePath));
   const planes = () =>
     viewer.run(({ app }) =>

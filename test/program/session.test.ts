@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { gradient } from '../studies/phantoms.ts';
 import type { SeriesDescription } from '../studies/study.ts';
 import { openViewer } from './openViewer.ts';
-import { newViewer } from './sharedViewer.ts';
+import { startViewer } from './viewerPage.ts';
 
 test('a study comes back with its viewports, planes, slabs and brightness', async () => {
   const slices = { slices: 20, rows: 24, cols: 24, spacing: 1, thickness: 1, phantom: gradient('slice', 100, 5) };
@@ -83,7 +83,7 @@ test('a film keeps to its range, and goes back and forth when asked to', async (
 });
 
 test('a restored study takes no links from the one before, and keeps the brightness of each viewport', async () => {
-  const viewer = await newViewer({ series: [{ rows: 8 }, { rows: 8, description: 'second' }] });
+  const viewer = await startViewer({ series: [{ rows: 8 }, { rows: 8, description: 'second' }] });
   await viewer.showAllSeries();
   const restored = await viewer.run(async ({ app, clearStudy, loadPaths, setLink }) => {
     for (const [i, one] of app.viewports.entries()) Object.assign(one.view, { ww: 77 + i });
