@@ -25,11 +25,11 @@ async function openBoth(description = '') {
   return { program, file, one: await open(), other: await open() };
 }
 
-/** At the end of the first section. */
+/** At the end of the first section, at once: two people who go on with each other's half words can't both be kept. */
 async function type({ page }: ViewerPage, text: string): Promise<void> {
   await page.click('.active > .rep-said');
   await page.keyboard.press('End');
-  await page.keyboard.type(text);
+  await page.keyboard.sendCharacter(text);
 }
 
 test('two windows that write into one report at the same time lose nothing', async () => {
