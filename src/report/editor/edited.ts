@@ -19,7 +19,7 @@ export const cues = new Set(learned.cues);
  * So sure it has to be where the doctor orders a change, where words say that something changes, in a breath or within one, and of any
  * other breath.
  */
-const SURE = { ordered: 0.65, marked: 0.7, within: 0.9, other: 0.97 };
+const SURE = { ordered: 0.65, marked: 0.6, within: 0.7, other: 0.97 };
 
 /** So many words has a breath that changes something. */
 const LONGEST = 25;
@@ -69,7 +69,7 @@ const NAMES_OLD = /(?<![а-яё])(?:не|вместо) |\d на \d/;
 
 /** The likeliest of all that a breath may change in what was told, and how sure that is. */
 const likeliestOf = (changesOf: typeof changesBy, score: ReturnType<typeof rankerOf>, goesOn = false) =>
-  memoizeByText((text): { text: string; sure: number } | undefined => {
+  memoizeByText((text): { text: string; rest: string; sure: number } | undefined => {
     const all = wordsIn(text);
     const at = all.findIndex(({ start }) => start > text.lastIndexOf('\n'));
     const words = all.slice(Math.max(0, at - FAR));
@@ -98,15 +98,15 @@ const likeliestOf = (changesOf: typeof changesBy, score: ReturnType<typeof ranke
     const [first, ...others] = results.values();
     const best = first && others.reduce((best, one) => (one.odds > best.odds ? one : best), first);
     const rest = best && goesOn ? text.slice(words[best.change.newTo - 1]!.end) : '';
-    return best && { text: withChange(text, words, best.change) + rest, sure: best.odds / sum };
+    return best && { text: withChange(text, words, best.change), rest, sure: best.odds / sum };
   });
 const likeliest = likeliestOf(changesBy, rankerOf(learned));
 const likeliestWithin = likeliestOf(changesWithin, rankerOf(learned.within), true);
 
-/** What was told with what the words behind «нет» or «ой» change in it, and those of them that go on. */
-export function turnedBack(told: string, said: string): string | undefined {
+/** What was told with what the words behind «нет» or «ой» change in it, and the rest of them, which goes on. */
+export function turnedBack(told: string, said: string): { text: string; rest: string } | undefined {
   const found = ordersChange(said) ? undefined : likeliestWithin(`${told}\n${said}`);
-  return found && found.sure > SURE.within ? found.text : undefined;
+  return found && found.sure > SURE.within ? found : undefined;
 }
 
 /** What was told, with what an order changes; undefined where it isn't plain what is meant. */

@@ -1,32 +1,24 @@
 // no-i18n-file: spoken Russian
 /**
- * «Киста 14 мм, простите, 17 мм»: new words take the place of those of their kind, in the last remark or in the one that they
- * name. Where that can't be told for sure, all stays as it was said, so that the doctor is asked.
+ * «Киста 14 мм, простите, 17 мм»: what the words behind such a turn change in those before it, as `edited.ts` has learned it. Where
+ * that isn't sure, all stays as it was said, so that the doctor is asked.
  */
 import type { Correction } from '../../base/records/drafts.ts';
 import { WORD_START } from '../../base/wordEdges.ts';
 import { inOneGo, type Steps } from '../../base/yielding.ts';
 import { amendedBy, turnedBack } from '../editor/edited.ts';
 import { NUMBERED } from '../language/belonging.ts';
-import { isReversed, PLAIN_FIX, THINKING, TURNS_BACK } from '../language/corrections.ts';
+import { PLAIN_FIX, TURNS_BACK } from '../language/corrections.ts';
 import { dPlain } from '../language/forms.ts';
 import { numbersOf } from '../language/numbers.ts';
 import { withHyphens } from '../language/spelling.ts';
 import { UNIT } from '../language/units.ts';
-import { type Token, tokensOf } from './features.ts';
-import { isSaidAbsent, isStructure } from './learned.ts';
-import { marksBetween } from './marks.ts';
-import { piecesOf } from './remarks.ts';
-import { repairOf, written } from './repair.ts';
-import { restated } from './restated.ts';
-import { isSame, type Word, wordsByRemark } from './saidWords.ts';
-import { saysMore } from './saysMore.ts';
+import { type Word, wordsIn } from './changedWords.ts';
+import { isFinding, isSaidAbsent, isStructure } from './learned.ts';
 import { wordsOf } from './words.ts';
 
-/** What the speaker says to himself before the right words. */
-const TALK = `(?:${THINKING}|стоп|наоборот|(?:на)?пиш(?:и|ите|ем)|конечно|лучше|пусть будет|что я говорю|сторон[уы]\\s+(?:я\\s+)?(?:пере|с)путала?)(?![а-яё])[\\s,.]*`;
 const TURN = new RegExp(
-  `[\\s,.–—-]*${WORD_START}(?:сторон[уы]\\s+(?=(?:я\\s+)?перепут))?${TURNS_BACK}(?:${TALK})*(?=[а-яё\\da-z]|$)`,
+  `[\\s,.–—-]*${WORD_START}(?:сторон[уы]\\s+(?=(?:я\\s+)?перепут))?${TURNS_BACK}(?=[а-яё\\da-z]|$)`,
   'gi',
 );
 /** A breath drawn behind a preposition or before a unit ends nothing. */
@@ -36,14 +28,28 @@ const VALUE = '\\d[\\d.,]*(?:(?: \\d+)* и \\d+|(?: на \\d[\\d.,]*)*)';
 const BROKEN_VALUE = new RegExp(`(?<![а-яё])([а-яё]+ )(${VALUE})$`, 'i');
 /** «32 на 11, простите, на 14 мм» */
 const BROKEN_SIZE = /(на )(\d[\d.,]*)$/i;
-/** So many words behind «наоборот» may name one change. */
-const MOST_REVERSED = 3;
 /** So many characters before and after a correction may belong to it. */
 const NEAR = 400;
 
-/** Commas that were typed part what is said in one remark. */
-const clausesOf = (text: string): string[] =>
-  piecesOf(text).flatMap((remark) => remark.split(/,(?!\d)/).filter((clause) => clause.trim()));
+/** «Движения нет · правый желудочек 148 мл»: with «нет» a breath ends, and nothing is taken back. */
+const denies = (turn: string): boolean => /^[^\n]*нет[^а-яё]*\n/i.test(turn) && !PLAIN_FIX.test(turn);
+
+/** The words that changed, and what they became. */
+function correctionOf(told: string, changed: string): Correction {
+  const [was, now] = [told, changed].map((text) => text.split(/\s+/)) as [string[], string[]];
+  const isAgain = (at: number) => was.length > 1 && now.length > 1 && was.at(at) === now.at(at);
+  while (isAgain(0)) for (const words of [was, now]) words.shift();
+  // «12 мм» became «14 мм».
+  const isMeasure = () => /^\d/.test(was.at(-2)!) && was.at(-2) !== now.at(-2);
+  while (isAgain(-1) && !isMeasure()) for (const words of [was, now]) words.pop();
+  return { was: was.join(' '), now: now.join(' ') };
+}
+
+/** «15 на 12 мм, извините, 7 мм» and «12 и 15 мм, ой, 7 мм» may mean either number, or both. */
+const isPartOfSize = (told: string, said: string): boolean =>
+  /\d (?:на|и) \d[\d.,]*(?: ?[а-яё]+)?[\s,.]*$/i.test(told) && /^\d[\d.,]*(?! на \d)(?![\d.,])/.test(said);
+
+const SENTENCE = /^.*?(?=[.!?;](?:\s|$)|\n|$)/;
 
 interface Corrected {
   /** What was said before, and behind, with the correction in its place. */
@@ -52,7 +58,7 @@ interface Corrected {
 }
 
 /** The value that was said last gives way. */
-function withValue(told: string, turn: string, after: string): Corrected | undefined {
+function withValue(told: string, { 0: turn, groups }: RegExpExecArray, after: string): Corrected | undefined {
   // Of a size that was over any number may be meant.
   const isLastOfSize =
     /^(?:на )?\d[\d.,]*(?! на)(?![\d.,])/.test(after) && (after.startsWith('на ') || !turn.includes('\n'));
@@ -61,113 +67,52 @@ function withValue(told: string, turn: string, after: string): Corrected | undef
     new RegExp(`^(?:${word})?(${VALUE}(?:\\s?${UNIT})?)(?![\\d.,]| (?:а )?[а-яё]+ \\d)`, 'i').exec(after) ?? [];
   const until = told.slice(0, told.length - value.length);
   // «Пирадс 4» has no unit.
-  const isValue = value && next && !NUMBERED.test(until) && numbersOf(value).length === numbersOf(next).length;
+  const isValue =
+    !groups!.named && value && next && !NUMBERED.test(until) && numbersOf(value).length === numbersOf(next).length;
   return isValue
     ? { text: until + after.slice(after.indexOf(next)), correction: { was: value, now: next } }
     : undefined;
 }
 
-function corrected(told: string, { 0: turn, groups }: RegExpExecArray, after: string): Corrected | undefined {
-  // «Не 12, а 15 мм» names what changes.
-  const named = groups!.named && wordsByRemark(groups!.named, (text) => [text]).flat();
-  const isNamed = (word: Word) => !named || named.some((one) => isSame(one, word));
-  const all = wordsByRemark(told, clausesOf);
-  const remarks = all.filter((remark) => remark.some(isNamed));
-  const [said = []] = wordsByRemark(after, (text) => clausesOf(text).flatMap((remark) => remark.split('\n')));
-  if (!remarks.length || !said.length || saysMore(turn, remarks.at(-1)!, said)) return undefined;
-
-  // «Не разрыв, растяжение»
-  if (said[0]!.isDenied && said[0]!.kind === 'finding' && said[1]?.kind === 'finding') said.shift();
-  // «Наоборот, надостная цела, подостная разорвана» changes more than one word.
-  const isMore = after.split('\n', 1)[0]!.trim().split(' ').length > MOST_REVERSED;
-  const repair =
-    isReversed(turn) && isMore
-      ? undefined
-      : (repairOf(remarks, said) ?? restated(remarks.at(-1)!, said, PLAIN_FIX.test(turn)));
-  if (!repair || !isNamed(repair.pairs[0]!.was)) return undefined;
-  const { pairs, end } = repair;
-  const [from, to] = [pairs[0]!.was.start, pairs.at(-1)!.was.end];
-  const text = pairs.reduceRight(
-    (all, { was, now }) => all.slice(0, was.start) + written(was, now, told, after) + all.slice(was.end),
-    told,
-  );
-  const correction = { was: told.slice(from, to), now: text.slice(from, to + text.length - told.length) };
-  return text === told ? undefined : { text: text + after.slice(end), correction };
-}
-
-/** «Камень правой почки · киста левой, ой, правой почки 12 мм»: the words of the same breath are meant. */
-function withinBreath(told: string, turn: RegExpExecArray, after: string): Corrected | undefined {
-  const from = told.lastIndexOf('\n') + 1;
-  const isOwnRemark = from > 0 && from < told.length && piecesOf(told).at(-1)!.length <= told.length - from;
-  const found = isOwnRemark && !turn[0].includes('\n') ? corrected(told.slice(from), turn, after) : undefined;
-  return found && { ...found, text: told.slice(0, from) + found.text };
-}
-
-/** So many characters around «нет» tell whether it denies. */
-const AROUND = 60;
-const UNLIKELY = 0.02;
-/** «Движения нет · правый желудочек 148 мл»: «нет» surely ends what was said before it, and takes nothing back. */
-function denies(told: string, turn: string, after: string): boolean {
-  if (!/^\s*нет[^а-яё]*\n/i.test(turn)) return false;
-  const before = told.slice(-AROUND).replace(/^\S*\s+/, '');
-  const near = before + turn + after.slice(0, AROUND);
-  const tokens = tokensOf(near);
-  const isPaused = ({ start }: Token, i: number) => !i || near.slice(tokens[i - 1]!.end, start).includes('\n');
-  const at = tokens.findIndex(({ start }) => start >= before.length);
-  const marks = marksBetween(
-    tokens.map(({ word }) => word),
-    tokens.map(isPaused),
-  );
-  return at > 0 && marks[at]!.none > 1 - UNLIKELY && (marks[at + 1]?.none ?? 1) < UNLIKELY;
-}
-
-/** The words that changed, and what they became. */
-function correctionOf(told: string, changed: string): Correction {
-  const [was, now] = [told, changed].map((text) => text.split(/\s+/)) as [string[], string[]];
-  const isAgain = (at: number) => was.length > 1 && now.length > 1 && was.at(at) === now.at(at);
-  while (isAgain(0)) for (const words of [was, now]) words.shift();
-  while (isAgain(-1)) for (const words of [was, now]) words.pop();
-  return { was: was.join(' '), now: now.join(' ') };
-}
-
-/** «15 на 12 мм, извините, 7 мм» may mean either number, or both. */
-const isPartOfSize = (told: string, said: string): boolean =>
-  /\d на \d[\d.,]*(?: ?[а-яё]+)?[\s,.]*$/i.test(told) && /^\d[\d.,]*(?! на \d)(?![\d.,])/.test(said);
-
-const SENTENCE = /^.*?(?=[.!?;](?:\s|$)|\n|$)/;
+/** No measure, «нет» or finding goes without another in its place. */
+const KEPT = [
+  ({ kind }: Word) => kind === 'unit',
+  ({ kind }: Word) => kind === 'not',
+  ({ bare }: Word) => isFinding(bare),
+];
+const keepsAll = (was: string, now: string): boolean =>
+  KEPT.every((is) => wordsIn(now).filter(is).length >= wordsIn(was).filter(is).length);
 
 /** As a breath of its own would change it: «стенка цела, ой, стенка разорвана». */
 function amended(told: string, turn: string, after: string): Corrected | undefined {
   const [said] = SENTENCE.exec(after)!;
   const isMeant = told.trim() && PLAIN_FIX.test(turn) && !isPartOfSize(told, said);
-  const changed = isMeant ? amendedBy(told, turn.replace(/^[^а-яё]+/i, '') + said) : undefined;
+  const changed = isMeant ? amendedBy(told, turn.replaceAll('\n', ' ').replace(/^[^а-яё]+/i, '') + said) : undefined;
   // «Печень 150 мм, простите, селезёнка 120 мм» may as well speak of both.
-  const text = wordsOf(told).every((word) => !isStructure(word) || changed?.includes(word)) ? changed : undefined;
-  return !text ? undefined : { text: text + after.slice(said.length), correction: correctionOf(told, text) };
+  const isLost = (word: string) => isStructure(word) && !changed!.includes(word);
+  return changed && keepsAll(told, changed) && !wordsOf(told).some(isLost)
+    ? { text: changed + after.slice(said.length), correction: correctionOf(told, changed) }
+    : undefined;
 }
 
-function byRules(told: string, turn: RegExpExecArray, after: string): Corrected | undefined {
-  // «Не 15, а 16» names the value that changes.
-  const isNamed = turn.groups!.named !== undefined && !told.endsWith(turn.groups!.named);
-  return (
-    (isNamed ? undefined : withValue(told, turn[0], after)) ??
-    withinBreath(told, turn, after) ??
-    corrected(told, turn, after) ??
-    amended(told, turn[0].replaceAll('\n', ' '), after)
-  );
-}
+/** What may change: the last two breaths of a sentence. */
+const LAST = /(?:[^\n.!?;]*\n)?[^\n.!?;]*$/;
 
-/** «Наклонена к ладони, нет, к тылу и вверх»: what the next words of the same breath change, and what goes on. */
-function asLearned(told: string, { 0: turn, groups }: RegExpExecArray, after: string): Corrected | undefined {
-  const was = /[^\n.!?;]*$/.exec(told)![0];
+/** «Наклонена к ладони, нет, к тылу и вверх»: what the next words change, and what goes on. */
+function corrected(told: string, { 0: turn, groups }: RegExpExecArray, after: string): Corrected | undefined {
+  const was = LAST.exec(told)![0];
   const said = SENTENCE.exec(after)![0];
   // «Узлов слева нет, ой, справа киста»
   const isDenied = /(?<![а-яё])нет[\s,]+[а-яё]+[\s,]*$/i.test(was + turn) && wordsOf(was).some(isSaidAbsent);
   // «Не увеличена, а утолщена» may as well tell both.
-  const isMeant = was.trim() && !turn.includes('\n') && !groups!.named && !isDenied && !isPartOfSize(was, said);
-  const now = isMeant ? turnedBack(was, turn.trimStart() + said) : undefined;
-  const text = now && told.slice(0, told.length - was.length) + now + after.slice(said.length);
-  return text ? { text, correction: correctionOf(was, now!) } : undefined;
+  const isMeant = was.trim() && !groups!.named && !isDenied && !isPartOfSize(was, said);
+  const now = isMeant ? turnedBack(was, turn.replaceAll('\n', ' ').trimStart() + said) : undefined;
+  return now && keepsAll(was, now.text)
+    ? {
+        text: told.slice(0, told.length - was.length) + now.text + now.rest + after.slice(said.length),
+        correction: correctionOf(was, now.text),
+      }
+    : undefined;
 }
 
 /** Those that no later one undid. */
@@ -189,19 +134,21 @@ export function* applyingCorrections(said: string): Steps<Applied> {
     TURN.lastIndex = at;
     return TURN.exec(text);
   };
-  for (const correct of [byRules, asLearned])
-    for (let turn = turnFrom(0), next = 0; turn; turn = turnFrom(next)) {
-      yield;
-      const from = text.lastIndexOf(' ', turn.index - NEAR) + 1;
-      const end = turn.index + turn[0].length;
-      const [told, after] = [text.slice(from, turn.index), text.slice(end, end + NEAR)];
-      const found = denies(told, turn[0], after) ? undefined : correct(told, turn, after);
-      // «Камней нет, ой, справа»: the next word may turn back, too.
-      next = found ? from : turn.index + /^[^а-яё]*[а-яё]+/i.exec(turn[0])![0].length;
-      if (!found) continue;
-      text = text.slice(0, from) + found.text + text.slice(end + NEAR);
-      fixed.push(found.correction);
-    }
+  for (let turn = turnFrom(0), next = 0; turn; turn = turnFrom(next)) {
+    yield;
+    const from = text.lastIndexOf(' ', turn.index - NEAR) + 1;
+    const end = turn.index + turn[0].length;
+    const told = text.slice(from, turn.index);
+    const after = text.slice(end, Math.min(end + NEAR, turnFrom(end)?.index ?? text.length));
+    const found = denies(turn[0])
+      ? undefined
+      : (withValue(told, turn, after) ?? corrected(told, turn, after) ?? amended(told, turn[0], after));
+    // «Камней нет, ой, справа»: the next word may turn back, too.
+    next = found ? from : turn.index + /^[^а-яё]*[а-яё]+/i.exec(turn[0])![0].length;
+    if (!found) continue;
+    text = text.slice(0, from) + found.text + text.slice(end + after.length);
+    fixed.push(found.correction);
+  }
   return fixed.length ? { text, fixed: standing(fixed, text) } : { text: said, fixed };
 }
 

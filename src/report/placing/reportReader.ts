@@ -70,9 +70,6 @@ export interface ReportReader {
   segments: readonly string[];
 }
 
-/** «По сравнению с МРТ от 3 июня 2024 года миома выросла» speaks of the uterus. */
-const COMPARED = /^(?:по|в) сравнени[юи] .*?\d{4}(?: год[а-я]+)? /i;
-
 /** «Остальное как в прошлый раз», «остальные диски без динамики» */
 const AS_BEFORE = /прошл|прежн|раньше|ранее|динамик/i;
 const OTHERWISE =
@@ -172,14 +169,11 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       isFinding(word) || (namesOrgan(word) && word !== 'органы') || (isStructure(word) && isNoun(word));
     if (OTHERWISE.test(text) && !AS_BEFORE.test(text) && !words.some(isThing))
       return { subject: last?.subject ?? -1, to: WHOLE_STUDY };
-    const told = plainWords(text.replace(COMPARED, ''));
-    const shares = sharesFor(told.some((word) => isFinding(word) || isStructure(word)) ? told : words, last, topics);
+    const shares = sharesFor(words, last, topics);
     const subject = shares.indexOf(Math.max(...shares));
     const ofSame = shares.reduce((sum, share, s) => (subjects[s]!.to === subjects[subject]!.to ? sum + share : sum), 0);
     if (isOfNone(words)) return { subject: subjectOf({ to: others }), to: others };
-    const isTold = ofSame > PROBABLE || saysNormal(text);
-    const to = isTold ? sectionOf(subjects[subject]!.to, text, segment) : UNTOLD;
-    return { subject: segments[to] ? subjectOf({ to }) : subject, to };
+    return { subject, to: ofSame > PROBABLE ? sectionOf(subjects[subject]!.to, text, segment) : UNTOLD };
   }
 
   const namedIn = memoizeByText((sentence) => {
@@ -227,8 +221,6 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
 
   /** How surely two stretches of words speak of different things. */
   function apart(before: readonly string[], behind: readonly string[]): number {
-    // «По сравнению с 2024 годом» goes on.
-    if (!`${before.join(' ')} `.replace(COMPARED, '')) return 0;
     const other = sharesFor(behind);
     return -Math.log(sharesFor(before).reduce((same, share, s) => same + share * other[s]!, NEVER));
   }
@@ -238,20 +230,13 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     return sentences.length > 0 && !sentences.some(tellsOfFinding);
   };
 
-  /** Whether the ready text says already that it is normal, there and in the other sections that are named. */
-  function isReady(place: number, text: string, told: readonly PlacedRemark[]): boolean {
-    const isTold = (at: number) => told.some(({ to }) => to === at);
-    const others = [place, ...namedIn(text)].filter((at) => !isTold(at));
-    return others.includes(place) && others.every(isNormalBefore);
-  }
-
   /** «Почки норма» is what their ready text says, as long as that stands. */
   function withNorms(remarks: readonly ReadRemark[]): PlacedRemark[] {
     const others = remarks.filter(({ isNorm }) => !isNorm);
     return remarks.map(({ text, to, isNorm }) => {
       if (!isNorm || to < 0) return { text, to };
-      const isTold = isReady(to, text, others);
-      return isTold ? { text, to: WHOLE_STUDY } : { text: text.replace(/ (?:норма|тоже)$/, ' без особенностей'), to };
+      const isReady = isNormalBefore(to) && !others.some((other) => other.to === to);
+      return isReady ? { text, to: WHOLE_STUDY } : { text: text.replace(/ (?:норма|тоже)$/, ' без особенностей'), to };
     });
   }
 
@@ -272,9 +257,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
         if (segments[named.to]) level = levelIn(sections[named.to]!.t) ?? level;
         last = { to: named.to, words: own, subject: subjectOf(named), isName: true };
       }
-      // «Вирсунгов проток 2 мм · поджелудочная железа обычных размеров» keeps the name.
-      const isNamedLater = remarks.some(({ to }) => to === named?.to) && !/^\s*[:\n]/.test(named!.rest);
-      const heard = withNameLeading(isNamedLater ? said.slice(start, end) : (named?.rest ?? said.slice(start, end)));
+      const heard = withNameLeading(named?.rest ?? said.slice(start, end));
       if (!heard) continue;
       // In its own section it has to name the level.
       const isOfLevel = level !== '' && levelIn(heard) === undefined;
@@ -283,26 +266,19 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       const goesOn = last !== undefined && !remarks.at(-1)?.isNorm && leavesOutVerb(words, text, last.words);
       const isHeld = goesOn || named?.isSure || (last && isHeldBy(last, heard));
       const isRest = tellsOfRest(text) && namedIn(text).length > 0;
-      // What names its level, speaks of the others, or compares, needs no remarks around it.
-      const isPlain = text === heard && !tellsOfRest(text) && !COMPARED.test(text);
       const isNeeded = earlier.length ? reliance(earlier, own) : 0;
       const place = isHeld
         ? last!
-        : placed(words, text, isRest ? undefined : last, segment, isPlain ? topics[n] : undefined);
+        : placed(words, text, isRest ? undefined : last, segment, text === heard ? topics[n] : undefined);
       // «Мышцы норма · сухожилия тоже»
       const saysNorm = own.at(-1) === 'норма' || (own.at(-1) === 'тоже' && remarks.at(-1)?.isNorm === true);
-      // «Остальные диски обычные» is told beside what is wrong with one of them.
-      const isNorm =
-        isRest && place.to !== discs
-          ? saysNormal(text)
-          : saysNorm && own.slice(0, -1).every((word) => isOfName(word) || heard.includes(capitalised(word)));
+      const isNorm = saysNorm && own.slice(0, -1).every((word) => isOfName(word) || heard.includes(capitalised(word)));
       const mayBeOfLast = !isHeld && !isRest && last && last.to >= 0 && text === heard;
       // «Самый крупный в правой лобной доле» may as well be one of the foci that were told of there.
       const isNextToLast = isNeeded > 1 && place.to !== last?.to && !remarks.some((one) => one.to === place.to);
       // «Дуральный мешок сдавлен» behind a disc's finding: only there it tells the level.
       const tellsNoLevel = isOfLevel && segments[last?.to ?? -1] && isAlongSpine(place.to) && !saysNormal(text);
-      const isOfLast = mayBeOfLast && (isNextToLast || tellsNoLevel);
-      const { subject, to } = isOfLast ? last! : place;
+      const { subject, to } = mayBeOfLast && (isNextToLast || tellsNoLevel) ? last! : place;
       earlier.push(words);
       if (discs >= 0) level = levelIn(text) ?? level;
       const told = to === last?.to && !last.isName ? heard : text;
@@ -310,11 +286,9 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       // «На этом уровне» speaks of the last finding, not of all other levels, which are normal.
       if (!saysNormal(text)) segment = pairsIn(levelIn(text) ?? '').at(-1) || segments[to] || segment;
       const sentence = remarks.at(-1);
-      // A sentence of two clauses ends with the breath.
-      const leads = /^[^,]+:/.test(heard);
       // «Точка с запятой» that was said
       const isParted = /;\s*$/.test(said.slice(0, start));
-      isJoined = (isParted || ((isClause || goesOn) && !(isJoined && isAfterBreath))) && !leads && sentence?.to === to;
+      isJoined = (isParted || ((isClause || goesOn) && !(isJoined && isAfterBreath))) && sentence?.to === to;
       // «Правая почка · в нижней чашечке камень»
       const before = plainWords(sentence?.text ?? '');
       const isNamed = !isJoined && sentence?.to === to && before.length < LONG_NAME && namesOnly(before) > 0;

@@ -9,7 +9,7 @@ import { saysCorrection, takesBack } from '../../language/corrections.ts';
 import { distinct, dPlain, wordStart } from '../../language/forms.ts';
 import { isFormOf } from '../../language/nearWords.ts';
 import { asWritten } from '../../language/spelling.ts';
-import { namesOnlyStudy, studyOpened } from '../../placing/anyReport.ts';
+import { studyOpened } from '../../placing/anyReport.ts';
 import { applyingCorrections, standing } from '../../placing/appliedCorrections.ts';
 import { isNoun, isStructure } from '../../placing/learned.ts';
 import { saysNormal } from '../../placing/normal.ts';
@@ -22,7 +22,7 @@ import templates from '../../templates/templates.json';
 import { answered, lacksSize, withoutMarks } from '../calculated.ts';
 import { isAdvice } from '../conclusion/advice.ts';
 import { conclusionRange, dictatedConclusion, withoutAlsoConcluded } from '../conclusion/dictated.ts';
-import { isTalk, namesSide, onlyNamesStudy, studyWords } from '../pieces/idleWords.ts';
+import { isTalk, onlyNamesStudy, studyWords } from '../pieces/idleWords.ts';
 import { conclusionIndex } from '../sections.ts';
 import { soundsGarbled } from './misheard.ts';
 
@@ -40,11 +40,8 @@ export const MAX_DICTATION = 6000;
 
 const NO_CONCLUSION = /^(?:не диктую|не буду диктовать|не требуется|оставьте пустым)[.!\s]*$/i;
 
-/** «КТ брюшной полости» or «правый локоть», said first in a breath of its own, is no part of a remark, nor is «подождите». */
-const withTalkApart = (said: string, study: string): string =>
-  said.replace(/^.+$/gm, (line, at: number) =>
-    isTalk(line) || (!at && (onlyNamesStudy(line, study) || namesSide(line, study))) ? `\n${line}\n` : line,
-  );
+/** «Подождите» in a breath of its own is no part of a remark. */
+const withTalkApart = (said: string): string => said.replace(/^.+$/gm, (line) => (isTalk(line) ? `\n${line}\n` : line));
 
 /** The words by which each region's sections are called. */
 const CALLED = (templates as ReportTemplate[]).map(({ sections }) => plainWords(sections.map(({ t }) => t).join(' ')));
@@ -109,7 +106,7 @@ function* remarksIn(stretch: string, sections: readonly KnownSection[]): Steps<P
   const method = sections.findIndex(({ t }) => t === METHOD);
   const [line = ''] = (method >= 0 && stretch.match(/\S.*/)) || [];
   const opened = studyOpened(line);
-  const said = withTalkApart(opened ? stretch.replace(line, '') : stretch, study);
+  const said = withTalkApart(opened ? stretch.replace(line, '') : stretch);
   const remarks = withSides(yield* readerOf(sections).reading(withNamesJoined(said, sections)), sections, said);
   if (opened) remarks.unshift({ text: textOf(opened), to: method });
   // Without ready text nothing else names it.
@@ -163,8 +160,6 @@ export function* planning(sections: KnownSection[], heard: string): Steps<Routin
   let saysStudy = '';
   const others = sections.findIndex(({ t }) => t === OTHERS || t === ALL);
   const advice = sections.findIndex(({ k }) => k === 'rec');
-  /** «КТ лёгких» behind advice or a diagnosis is what is to be done next. */
-  const isStudy = (text: string, to: number) => sections[to]?.t === METHOD || namesOnlyStudy(text);
   const ready = low(sections.map(({ t, x = '' }) => `${t} ${x}`).join(' '));
   const hasReady = sections.some(({ k, x }) => !k && x);
   /** «Без особенностей», but not «копчик без особенностей» or «остальное без особенностей» where the ready text tells of none. */
@@ -176,7 +171,6 @@ export function* planning(sections: KnownSection[], heard: string): Steps<Routin
     for (const { text, to } of yield* remarksIn(withoutAlsoConcluded(stretch).text, sections)) {
       // The ready text of the other sections says it already.
       if (isTalk(text)) result.unclear.push(text);
-      else if (advice >= 0 && result.items.at(-1)?.to === advice && isStudy(text, to)) place(advice, text);
       else if (to !== WHOLE_STUDY) place(to, text);
       else if (isSaidAlready(text)) saysStudy ||= text;
       else place(others, text);
