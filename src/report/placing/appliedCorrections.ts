@@ -8,7 +8,7 @@ import { WORD_START } from '../../base/wordEdges.ts';
 import { inOneGo, type Steps } from '../../base/yielding.ts';
 import { amendedBy, turnedBack } from '../editor/edited.ts';
 import { NUMBERED } from '../language/belonging.ts';
-import { PLAIN_FIX, TURNS_BACK } from '../language/corrections.ts';
+import { isReversed, PLAIN_FIX, TURNS_BACK } from '../language/corrections.ts';
 import { dPlain } from '../language/forms.ts';
 import { numbersOf } from '../language/numbers.ts';
 import { withHyphens } from '../language/spelling.ts';
@@ -95,6 +95,8 @@ function amended(told: string, turn: string, after: string): Corrected | undefin
     : undefined;
 }
 
+/** So many words, «наоборот» among them, may name one change. */
+const MOST_REVERSED = 4;
 /** What may change: the last two breaths of a sentence. */
 const LAST = /(?:[^\n.!?;]*\n)?[^\n.!?;]*$/;
 
@@ -104,8 +106,10 @@ function corrected(told: string, { 0: turn, groups }: RegExpExecArray, after: st
   const said = SENTENCE.exec(after)![0];
   // «Узлов слева нет, ой, справа киста»
   const isDenied = /(?<![а-яё])нет[\s,]+[а-яё]+[\s,]*$/i.test(was + turn) && wordsOf(was).some(isSaidAbsent);
+  // «Наоборот, левая 2, а правая 4 мм» changes more than one word.
+  const isMore = isReversed(turn + said) && said.trim().split(' ').length > MOST_REVERSED;
   // «Не увеличена, а утолщена» may as well tell both.
-  const isMeant = was.trim() && !groups!.named && !isDenied && !isPartOfSize(was, said);
+  const isMeant = was.trim() && !groups!.named && !isMore && !isDenied && !isPartOfSize(was, said);
   const now = isMeant ? turnedBack(was, turn.replaceAll('\n', ' ').trimStart() + said) : undefined;
   return now && keepsAll(was, now.text)
     ? {

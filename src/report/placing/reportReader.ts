@@ -173,7 +173,8 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     const subject = shares.indexOf(Math.max(...shares));
     const ofSame = shares.reduce((sum, share, s) => (subjects[s]!.to === subjects[subject]!.to ? sum + share : sum), 0);
     if (isOfNone(words)) return { subject: subjectOf({ to: others }), to: others };
-    return { subject, to: ofSame > PROBABLE ? sectionOf(subjects[subject]!.to, text, segment) : UNTOLD };
+    const to = ofSame > PROBABLE ? sectionOf(subjects[subject]!.to, text, segment) : UNTOLD;
+    return { subject: segments[to] ? subjectOf({ to }) : subject, to };
   }
 
   const namedIn = memoizeByText((sentence) => {
