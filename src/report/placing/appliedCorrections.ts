@@ -28,6 +28,8 @@ const VALUE = '\\d[\\d.,]*(?:(?: \\d+)* и \\d+|(?: на \\d[\\d.,]*)*)';
 const BROKEN_VALUE = new RegExp(`(?<![а-яё])([а-яё]+ )(${VALUE})$`, 'i');
 /** «32 на 11, простите, на 14 мм» */
 const BROKEN_SIZE = /(на )(\d[\d.,]*)$/i;
+/** «25 мм, вернее 28», but not «15 на 12 мм» */
+const MEASURED = new RegExp(`(?<!\\d (?:на|и) |[\\d.,])(\\d[\\d.,]*)(\\s?${UNIT})$`, 'i');
 /** So many characters before and after a correction may belong to it. */
 const NEAR = 400;
 
@@ -59,6 +61,12 @@ interface Corrected {
 
 /** The value that was said last gives way. */
 function withValue(told: string, { 0: turn, groups }: RegExpExecArray, after: string): Corrected | undefined {
+  const [measured = '', old, unit = ''] = (PLAIN_FIX.test(turn) && !groups!.named && MEASURED.exec(told)) || [];
+  const [alone] = /^\d[\d.,]*(?=\s*(?:\n|$))/.exec(after) ?? [];
+  if (old && alone) {
+    const text = told.slice(0, -measured.length) + alone + unit + after.slice(alone.length);
+    return { text, correction: { was: measured, now: alone + unit } };
+  }
   // Of a size that was over any number may be meant.
   const isLastOfSize =
     /^(?:на )?\d[\d.,]*(?! на)(?![\d.,])/.test(after) && (after.startsWith('на ') || !turn.includes('\n'));
