@@ -164,8 +164,9 @@ const ordersChange = (said: string): boolean =>
 /** What a breath changes that may as well speak of another finding; undefined where it isn't plain that it speaks of this one. */
 function amendedByAll(told: string, said: string): string | undefined {
   const isOrdered = ordersChange(said);
-  if (ADDS.test(said) || (!isOrdered && (ONE_MORE.test(said) || ADVISES.test(said)))) return undefined;
-  const changed = edited(told, said, isOrdered ? SURE.ordered : isMarked(said, cues) ? SURE.marked : SURE.other);
+  if (ADDS.test(said) || (!isOrdered && (!isMarked(said, cues) || ONE_MORE.test(said) || ADVISES.test(said))))
+    return undefined;
+  const changed = edited(told, said, isOrdered ? SURE.ordered : SURE.marked);
   // «Камень 6 мм · ой, там два камня» says nothing of the size.
   const isLost = !isOrdered && changed !== undefined && unitsIn(changed) < unitsIn(told);
   return changed !== undefined && changed !== told && !isLost && keepsAll(told, said, changed) ? changed : undefined;
