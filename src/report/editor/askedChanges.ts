@@ -161,7 +161,10 @@ function changesAsked(words: readonly Word[], turn: number, cues: ReadonlySet<st
     if (isSame)
       add(
         'form',
-        said.map((now, i) => inFormOf(now, old[i]!, text(from + i - 1), text(from + i + 1))),
+        // «6 недель» in the place of «4 недели»
+        said.map((now, i) =>
+          said[i - 1]?.kind === 'number' ? now.text : inFormOf(now, old[i]!, text(from + i - 1), text(from + i + 1)),
+        ),
       );
     if (said.length === 1 && /word|adj/.test(said[0]!.kind) && isNominative(old[0]!.bare))
       add('nominative', [nominative(said[0]!.text)]);

@@ -4,7 +4,7 @@ import { memoizeByText } from '../../base/memoizeByText.ts';
 import { plural } from '../../kit/wording/plural.ts';
 import { ONE_MORE, PLAIN_FIX } from '../language/corrections.ts';
 import { asWritten } from '../language/spelling.ts';
-import { likeness, type Word, wordsIn } from '../placing/changedWords.ts';
+import { isForm, likeness, type Word, wordsIn } from '../placing/changedWords.ts';
 import { isFinding, isStructure } from '../placing/learned.ts';
 import { rankerOf } from '../placing/ranker.ts';
 import { type Change, changesBy, changesWithin, FAR, isMarked } from './askedChanges.ts';
@@ -67,6 +67,15 @@ function withChange(text: string, words: readonly Word[], { from, to, newFrom, n
 /** Of «вместо 6 напиши 7» only one number is new. */
 const NAMES_OLD = /(?<![а-яё])(?:не|вместо) |\d на \d/;
 
+/** «Не простая киста, а гемангиома» names all that goes and all that comes: whether a change is that one. */
+function isNamedBy(words: readonly Word[], turn: number): (change: Change) => boolean {
+  const link = words.findIndex(({ text }, at) => at > turn && text === 'а');
+  const old = /^не /.test(words[turn]?.text ?? '') && link > 0 ? words.slice(turn, link) : [];
+  const isSaid = ({ bare }: Word, was: Word) => bare === was.bare || isForm(bare, was.bare);
+  return ({ from, to, newFrom }) =>
+    newFrom === link + 1 && to - from === old.length && old.every((word, i) => isSaid(word, words[from + i]!));
+}
+
 /** The likeliest of all that a breath may change in what was told, and how sure that is. */
 const likeliestOf = (changesOf: typeof changesBy, score: ReturnType<typeof rankerOf>, goesOn = false) =>
   memoizeByText((text): { text: string; sure: number } | undefined => {
@@ -79,10 +88,12 @@ const likeliestOf = (changesOf: typeof changesBy, score: ReturnType<typeof ranke
     const keyOf = ({ from, to, now, turn, newTo }: Change) =>
       [...texts.slice(0, from), ...now, ...texts.slice(to, turn), ...(goesOn ? texts.slice(newTo) : [])].join(' ');
     const results = new Map<string, { change: Change; most: number; odds: number }>();
-    let sum = 1;
     const isShort = turn > 0 && (goesOn || words.length - turn <= LONGEST);
     const namesOld = NAMES_OLD.test(text.slice(text.lastIndexOf('\n') + 1));
-    for (const change of isShort ? changesOf(words, turn, cues) : []) {
+    const changes = isShort ? changesOf(words, turn, cues) : [];
+    const named = goesOn ? [] : changes.filter(isNamedBy(words, turn));
+    let sum = named.length ? 0 : 1;
+    for (const change of named.length ? named : changes) {
       if (change.parts && namesOld) continue;
       const odds = Math.exp(Math.min(50, score(change.traits())));
       const left = keyOf(change);
@@ -106,7 +117,7 @@ const likeliestWithin = likeliestOf(changesWithin, rankerOf(learned.within), tru
 /** What was told with what the words behind «нет» or «ой» change in it, and those of them that go on. */
 export function turnedBack(told: string, said: string): string | undefined {
   const found = ordersChange(said) ? undefined : likeliestWithin(`${told}\n${said}`);
-  return found && found.sure > SURE.within ? found.text : undefined;
+  return found && found.sure > (PLAIN_FIX.test(said) ? SURE.marked : SURE.within) ? found.text : undefined;
 }
 
 /** What was told, with what an order changes; undefined where it isn't plain what is meant. */

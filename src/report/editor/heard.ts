@@ -202,6 +202,7 @@ const ACTIONS: Partial<Record<VoiceCommand, Action>> = {
   line: () => insertRaw('\n'),
   next: goOn,
   prev: goBack,
+  spleen: (said) => EVERYWHERE.edit!(said),
 };
 
 /** What the section says that takes the next phrase. */
