@@ -11,7 +11,7 @@ import { dWords } from '../language/forms.ts';
 import { isFormOf } from '../language/nearWords.ts';
 import { asWritten } from '../language/spelling.ts';
 import { withCorrectionsApplied } from '../placing/appliedCorrections.ts';
-import { isFinding, isNoun, isStructure } from '../placing/learned.ts';
+import { isFinding, isNoun, isSaidAbsent, isStructure } from '../placing/learned.ts';
 import { saysNormal } from '../placing/normal.ts';
 import { namesOrgan } from '../placing/organNames.ts';
 import { isAdjective, isPredicate, isPreposition } from '../placing/wordForms.ts';
@@ -434,6 +434,16 @@ function partNamed(words: string, sections: readonly SectionHeading[]): string |
   return !isFinding(norm(words)) && sections.some(isCalled) ? words : undefined;
 }
 
+/** «Гемартроз, нет, напиши синовит» */
+const WRITE_INSTEAD = /([а-яё]+),? нет,? (?:на)?пиши(?:те)? (?=[а-яё]{4,}$)/i;
+
+/** «Корешки свободны, теперь L5-S1» is taken for words of the report. */
+const NOW_LEVEL = /(?<![а-яё])(?:теперь|дальше) ((?:th|[cls])\d+(?:-(?:th|[cls])?\d+)?)(?![\d-])/i;
+function levelAhead(phrase: string): SpokenOrder[] {
+  const { 0: said, 1: names, index: start } = NOW_LEVEL.exec(phrase) ?? { index: 0 };
+  return said && names ? [{ asks: 'turn', said, names, start, end: start + said.length }] : [];
+}
+
 const ASKS_WHAT = /(?:^| )(?:какой|сколько)(?= |$)/i;
 
 const takesOut = (part: Heard): part is Order => 'command' in part && part.command === 'undo';
@@ -443,7 +453,8 @@ export function heardIn(said: string, around: Around): Heard[] {
   const { before, autotexts, sections } = around;
   const phrase = fixWords(said.trim(), around.dictionary)
     .replace(CONCLUSION, '$1заключение')
-    .replace(/^(?:тьфу|блин),? (?=[а-яё\d])/i, 'ой ');
+    .replace(/^(?:тьфу|блин),? (?=[а-яё\d])/i, 'ой ')
+    .replace(WRITE_INSTEAD, (whole, was: string) => (isNoun(was) && !isSaidAbsent(was) ? '' : whole));
   const normal = norm(phrase);
   // «Сагиттальный», «селезёнка»: what comes next belongs to it.
   const last = dWords(lastOf(before, /\n/));
@@ -459,7 +470,8 @@ export function heardIn(said: string, around: Around): Heard[] {
     : autoNamed(autotexts, normal);
   if (autotext) return [{ autotext, said: phrase }];
 
-  const orders = ordersIn(phrase).filter(({ asks, said }) => asks !== 'talk' || !CODE.test(said));
+  const known = ordersIn(phrase).filter(({ asks, said }) => asks !== 'talk' || !CODE.test(said));
+  const orders = known.length ? known : levelAhead(phrase);
   // «Объём сотри» asks for none.
   const mayAsk = orders.every(({ asks }) => /count|size|put/.test(asks) || (asks === 'talk' && ASKS_WHAT.test(phrase)));
   const request =

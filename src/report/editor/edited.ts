@@ -4,7 +4,7 @@ import { memoizeByText } from '../../base/memoizeByText.ts';
 import { plural } from '../../kit/wording/plural.ts';
 import { ONE_MORE, PLAIN_FIX } from '../language/corrections.ts';
 import { asWritten } from '../language/spelling.ts';
-import { isForm, likeness, type Word, wordsIn } from '../placing/changedWords.ts';
+import { isForm, likeness, ordinalIn, type Word, wordsIn } from '../placing/changedWords.ts';
 import { isFinding, isStructure } from '../placing/learned.ts';
 import { rankerOf } from '../placing/ranker.ts';
 import { type Change, changesBy, changesWithin, FAR, isMarked } from './askedChanges.ts';
@@ -16,10 +16,10 @@ import { pairOf } from './orderTraits.ts';
 export const cues = new Set(learned.cues);
 
 /**
- * So sure it has to be where the doctor orders a change, where words say that something changes, in a breath or within one, and of any
- * other breath.
+ * So sure it has to be where the doctor orders a change, where words say that something changes, in a breath or within one, there
+ * also behind «ой, нет», and of any other breath.
  */
-const SURE = { ordered: 0.65, marked: 0.7, within: 0.9, other: 0.97 };
+const SURE = { ordered: 0.65, marked: 0.7, within: 0.9, twice: 0.45, other: 0.97 };
 
 /** So many words has a breath that changes something. */
 const LONGEST = 25;
@@ -67,8 +67,20 @@ function withChange(text: string, words: readonly Word[], { from, to, newFrom, n
 /** Of «вместо 6 напиши 7» only one number is new. */
 const NAMES_OLD = /(?<![а-яё])(?:не|вместо) |\d на \d/;
 
-/** «Не простая киста, а гемангиома» names all that goes and all that comes: whether a change is that one. */
+/** Whether a change is the one that the breath names: «не простая киста, а гемангиома», «второй размер кисты на 8 мм». */
 function isNamedBy(words: readonly Word[], turn: number): (change: Change) => boolean {
+  const which = words.findIndex(({ kind }, at) => at >= turn && kind === 'ordinal' && words[at + 1]?.bare === 'размер');
+  const isNumber = (at: number) => words[at]?.kind === 'number';
+  const placeInSize = (at: number): number =>
+    words[at - 1]?.text === 'на' && isNumber(at - 2) ? placeInSize(at - 2) + 1 : 1;
+  const unitBehind = (at: number) => words.slice(at).find(({ kind }) => kind === 'unit')?.text;
+  if (which > 0)
+    return ({ from, to, newFrom }) =>
+      isNumber(from) &&
+      to === from + 1 &&
+      isNumber(newFrom) &&
+      placeInSize(from) === ordinalIn(words[which]!.bare) &&
+      [undefined, unitBehind(from)].includes(unitBehind(newFrom));
   const link = words.findIndex(({ text }, at) => at > turn && text === 'а');
   const old = /^не /.test(words[turn]?.text ?? '') && link > 0 ? words.slice(turn, link) : [];
   const isSaid = ({ bare }: Word, was: Word) => bare === was.bare || isForm(bare, was.bare);
@@ -117,7 +129,7 @@ const likeliestWithin = likeliestOf(changesWithin, rankerOf(learned.within), tru
 /** What was told with what the words behind «нет» or «ой» change in it, and those of them that go on. */
 export function turnedBack(told: string, said: string): string | undefined {
   const found = ordersChange(said) ? undefined : likeliestWithin(`${told}\n${said}`);
-  return found && found.sure > (PLAIN_FIX.test(said) ? SURE.marked : SURE.within) ? found.text : undefined;
+  return found && found.sure > (/^ой,? нет/i.test(said) ? SURE.twice : SURE.within) ? found.text : undefined;
 }
 
 /** What was told, with what an order changes; undefined where it isn't plain what is meant. */

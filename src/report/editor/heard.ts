@@ -18,6 +18,7 @@ import { asPhrase, asSentence, distinct, sentencesOf } from '../language/forms.t
 import { isSegmentTitle } from '../language/segments.ts';
 import { asWritten } from '../language/spelling.ts';
 import { leadingMark } from '../language/spokenMarks.ts';
+import { withCorrectionsApplied } from '../placing/appliedCorrections.ts';
 import { isFinding } from '../placing/learned.ts';
 import { readerOf } from '../placing/reportReader.ts';
 import { isAdjective, isPreposition } from '../placing/wordForms.ts';
@@ -36,7 +37,7 @@ import { inputTarget, insertText, isGapPointedAt, logText } from './insertText.t
 import { type Choice, isChoice, textOf } from './markup.ts';
 import { insertLast } from './measurements.ts';
 import { isToldIn } from './named.ts';
-import { asksForChange, asksToReplace, orderLeftOpen } from './openOrders.ts';
+import { asksForChange, asksToReplace, correctsPlace, orderLeftOpen } from './openOrders.ts';
 import { type OpenReport, PREAMBLE } from './openReport.ts';
 import { isOrdering } from './orders.ts';
 import { namesOfPatient, panelStudy } from './panelStudy.ts';
@@ -467,7 +468,8 @@ export function heard(said: string): void {
   const isPlain =
     changed === undefined && /(?:^| )(?:последн|фраз|предлож|строк)/i.test(own) && found.every(takesBackPhrase);
   const isAmending = !isPlain && amends(told, own, found);
-  const parts: Heard[] = isAmending ? [{ said: own, command: 'edit' }] : found;
+  const isUnclear = correctsPlace(own) && withCorrectionsApplied(`${told}\n${own}`).text.endsWith(own);
+  const parts: Heard[] = isAmending ? [{ said: own, command: 'edit' }] : isUnclear ? [{ said: own }] : found;
   const { doc } = panel.shown!.state;
   const isAside = !parts.length;
   const isUndo = !isAside && parts.every(takesBackPhrase);

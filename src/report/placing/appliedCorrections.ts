@@ -24,7 +24,7 @@ import { saysMore } from './saysMore.ts';
 import { wordsOf } from './words.ts';
 
 /** What the speaker says to himself before the right words. */
-const TALK = `(?:${THINKING}|стоп|наоборот|(?:на)?пиш(?:и|ите|ем)|конечно|лучше|пусть будет|что я говорю|сторон[уы]\\s+(?:я\\s+)?(?:пере|с)путала?)(?![а-яё])[\\s,.]*`;
+const TALK = `(?:${THINKING}|(?<=ой,? нет,? )тоже|стоп|наоборот|(?:на)?пиш(?:и|ите|ем)|конечно|лучше|пусть будет|что я говорю|сторон[уы]\\s+(?:я\\s+)?(?:пере|с)путала?)(?![а-яё])[\\s,.]*`;
 const TURN = new RegExp(
   `[\\s,.–—-]*${WORD_START}(?:сторон[уы]\\s+(?=(?:я\\s+)?перепут))?${TURNS_BACK}(?:${TALK})*(?=[а-яё\\da-z]|$)`,
   'gi',
