@@ -10,7 +10,7 @@ import { rankerOf } from '../placing/ranker.ts';
 import { type Change, changesBy, changesWithin, FAR, isMarked } from './askedChanges.ts';
 import learned from './learned-changes.json';
 import { withoutThing } from './named.ts';
-import { ADDS, isOrdering, ordersIn, usual } from './orders.ts';
+import { ADDS, isOrder, isOrdering, usual } from './orders.ts';
 import { pairOf } from './orderTraits.ts';
 
 export const cues = new Set(learned.cues);
@@ -64,9 +64,6 @@ function withChange(text: string, words: readonly Word[], { from, to, newFrom, n
   );
 }
 
-/** Of «вместо 6 напиши 7» only one number is new. */
-const NAMES_OLD = /(?<![а-яё])(?:не|вместо) |\d на \d/;
-
 /** Whether a change is the one that the breath names: «не простая киста, а гемангиома», «второй размер кисты на 8 мм». */
 function isNamedBy(words: readonly Word[], turn: number): (change: Change) => boolean {
   const which = words.findIndex(({ kind }, at) => at >= turn && kind === 'ordinal' && words[at + 1]?.bare === 'размер');
@@ -101,12 +98,10 @@ const likeliestOf = (changesOf: typeof changesBy, score: ReturnType<typeof ranke
       [...texts.slice(0, from), ...now, ...texts.slice(to, turn), ...(goesOn ? texts.slice(newTo) : [])].join(' ');
     const results = new Map<string, { change: Change; most: number; odds: number }>();
     const isShort = turn > 0 && (goesOn || words.length - turn <= LONGEST);
-    const namesOld = NAMES_OLD.test(text.slice(text.lastIndexOf('\n') + 1));
     const changes = isShort ? changesOf(words, turn, cues) : [];
     const named = goesOn ? [] : changes.filter(isNamedBy(words, turn));
     let sum = named.length ? 0 : 1;
     for (const change of named.length ? named : changes) {
-      if (change.parts && namesOld) continue;
       const odds = Math.exp(Math.min(50, score(change.traits())));
       const left = keyOf(change);
       const known = results.get(left);
@@ -184,7 +179,7 @@ export function freshIn(told: string, said: string): Word[] {
 const ordersChange = (said: string): boolean =>
   wordsIn(said).some(({ text }) => isOrdering(text) && !ADVISES.test(text) && !/^(?:извин|прост)/.test(text));
 
-/** What a breath changes that may as well speak of another finding; undefined where it isn't plain that it speaks of this one. */
+/** What an order changes, or a breath that may as well speak of another finding; undefined where it isn't plain that it speaks of this one. */
 function amendedByAll(told: string, said: string): string | undefined {
   const isOrdered = ordersChange(said);
   if (ADDS.test(said) || (!isOrdered && (ONE_MORE.test(said) || ADVISES.test(said)))) return undefined;
@@ -194,53 +189,35 @@ function amendedByAll(told: string, said: string): string | undefined {
   return changed !== undefined && changed !== told && !isLost && keepsAll(told, said, changed) ? changed : undefined;
 }
 
-/** «Спазма нет» in a breath with an order: words of reports, and of something that nobody spoke of before. */
-function isOtherRemark(told: readonly Word[], words: readonly Word[]): boolean {
-  const isThing = ({ bare, kind }: Word) => kind === 'word' && bare.length > 3 && usual(bare) > 1 && !cues.has(bare);
-  const things = words.filter(isThing);
-  return (
-    words.some(({ kind }) => /pred|number|not|adj/.test(kind)) &&
-    things.length > 0 &&
-    !things.some((word) => told.some((one) => /same|form/.test(likeness(word, one))))
-  );
-}
-
-/** «Мозг смещён, · извини, миндалины на 9», «шейку сделай 3, · спазма нет»: a breath that says something else beside its order. */
-function apart(told: string, said: string): { before: string; order: string; behind: string } | undefined {
+/** «Шейку сделай 3, · спазма нет», «мозг смещён, · извини, миндалины на 9»: an order, and what its breath tells beside it. */
+function apart(told: string, said: string): [order: string, beside: string] {
   const [before, words] = [told, said].map(wordsIn) as [Word[], Word[]];
-  const asks = words.map(({ text }) => isOrdering(text) || PLAIN_FIX.test(text) || (cues.has(text) && usual(text) < 3));
-  const [first, last] = [asks.indexOf(true), asks.lastIndexOf(true)];
-  const start = (at: number) => words[at]!.start;
+  const asks = ({ text }: Word) => isOrdering(text) || PLAIN_FIX.test(text) || (cues.has(text) && usual(text) < 3);
+  const [first, last] = [words.findIndex(asks), words.findLastIndex(asks)];
   const isAgain = (word: Word) => word.kind === 'word' && before.some((one) => /same|form/.test(likeness(word, one)));
-  // «Перелом c6, извините, c7» speaks of the same.
-  if (first > 1 && words.slice(first).some(isAgain) && isOtherRemark(before, words.slice(0, first)))
-    return { before: said.slice(0, start(first)).trim(), order: said.slice(start(first)), behind: '' };
+  const isThing = ({ bare, kind }: Word) => kind === 'word' && bare.length > 3 && usual(bare) > 1 && !cues.has(bare);
+  /** Words of reports, and of something that nobody spoke of before. */
+  const isOther = (some: readonly Word[]) =>
+    some.some(isThing) &&
+    !some.filter(isThing).some(isAgain) &&
+    some.some(({ kind }) => /pred|number|not|adj/.test(kind));
   const next = words.findIndex(
     ({ text, kind }, at) =>
-      at > last &&
+      at > Math.max(1, last) &&
       !/number|unit/.test(kind) &&
-      at > 1 &&
       !usual(pairOf(words[at - 1]!.text, text)) &&
-      isOtherRemark(before, words.slice(at)),
+      isOther(words.slice(at)),
   );
-  return next < 0 || first < 0
-    ? undefined
-    : { before: '', order: said.slice(0, start(next)).trim(), behind: said.slice(start(next)) };
-}
-
-/** Whether the words of a part were rather said to somebody. */
-function isOrder(said: string, part: string): boolean {
-  const [from, orders] = [said.indexOf(part), ordersIn(said)];
-  const isSaidToOther = ({ start }: Word) => orders.some((one) => one.start <= from + start && from + start < one.end);
-  return wordsIn(part).every(isSaidToOther);
+  const isBehind = first > 1 && words.slice(first).some(isAgain) && isOther(words.slice(0, first));
+  const at = isBehind ? words[first]!.start : (first >= 0 && words[next]?.start) || said.length;
+  const parts = [said.slice(0, at).trim(), said.slice(at)] as [string, string];
+  return isBehind ? [parts[1], parts[0]] : parts;
 }
 
 /** What a breath changes that holds no correction of its own. */
 export function amendedBy(told: string, said: string): string | undefined {
-  const parts = isMarked(said, cues) ? apart(told, said) : undefined;
-  if (!parts) return amendedByAll(told, said);
-  const changed = amendedByAll(told, parts.order);
+  const [order, beside] = isMarked(said, cues) ? apart(told, said) : [said, ''];
+  const changed = amendedByAll(told, order);
   // «Лор смотрел, чисто там»
-  const isTold = (part: string) => part !== '' && !isOrder(said, part);
-  return changed === undefined ? undefined : [changed, ...[parts.before, parts.behind].filter(isTold)].join('\n');
+  return changed === undefined || !beside || isOrder(beside) ? changed : `${changed}\n${beside}`;
 }

@@ -27,7 +27,7 @@ import { isAssembling } from '../review/draftState.ts';
 import { tail } from '../review/keptDraft.ts';
 import { amends } from './amends.ts';
 import { autotexts, insertAutotext } from './autotexts.ts';
-import { addTo, conclude, dictated, dropLast, edit, moveLast, takeOut } from './changedDictation.ts';
+import { addTo, conclude, dictated, dropLast, edit, takeOut } from './changedDictation.ts';
 import { answerTo } from './choices.ts';
 import { type Heard, heardIn, type VoiceCommand } from './commands.ts';
 import { addSpleenIndex, endSentence, intoSections, lastTold, sectionOf, turnTo } from './dictatedSections.ts';
@@ -118,12 +118,6 @@ function takeBack(said: string, named?: string): void {
     return;
   }
   const { doc } = panel.shown!.state;
-  // «Убери размер» behind «очаг плотный» means that of another phrase.
-  const last = toUndo.doc === doc ? dictated().split('\n').at(-1)! : '';
-  if (/размер/i.test(said) && last && !/(?<![\wа-яё-])\d|_/i.test(last)) {
-    EVERYWHERE.edit!(said);
-    return;
-  }
   const isOfPhrase = doc === changedByOrder && !/отмен/i.test(said);
   if (!isOfPhrase || !dropLast()) undoLast();
 }
@@ -186,7 +180,6 @@ const EVERYWHERE: Partial<Record<VoiceCommand, Action>> = {
   advise: (_, words) =>
     words ? addToEnd(words, 'rec') : write(`${shownReport()!.sections.find(({ k }) => k === 'rec')!.t}:`),
   edit: (said) => edit(said) || notUnderstood(said),
-  move: (said, to) => moveLast(to!) || notUnderstood(said),
   add: (words, to) => {
     if (addTo(to!, words)) return;
     write(words);
@@ -485,7 +478,7 @@ export function heard(said: string): void {
   const act = () => {
     for (const part of steps ? parts : []) {
       if ('words' in part) write(part.words);
-      else if (part.command) obey(part.command, part.said, part.to ?? part.of);
+      else if (part.command) obey(part.command, part.said, part.of);
       else if (part.autotext) callAutotext(part.autotext, part.said);
       else notUnderstood(part.said);
     }
@@ -496,7 +489,7 @@ export function heard(said: string): void {
   // «Перепиши: остеофиты сужают пространство» only wrote that beside the words before.
   if (isOnlyWords && asksToReplace(own, breath.told)) keepOpen(orderLeftOpen(own, breath.told));
   const now = panel.shown!.state.doc;
-  const changesWords = parts.some((part) => 'command' in part && /^(?:edit|move)$/.test(part.command ?? ''));
+  const changesWords = parts.some((part) => 'command' in part && part.command === 'edit');
   const isWritten = now !== doc && now !== leftOpen;
   if (changesWords && isWritten) changedByOrder = now;
   toUndo = { doc: now, steps: stepsBehind(said, isAside, isUndo, isWritten), isAside };

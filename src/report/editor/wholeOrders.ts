@@ -79,14 +79,9 @@ function withNameBefore(order: SpokenOrder, phrase: string, from: number, sectio
 }
 
 /** «Разрыв кольца · не пиши», «вычеркни · контроль через год», «сотри про · корешок»: what it speaks of was told before. */
-function withToldName(order: SpokenOrder, phrase: string, from: number, told: string): SpokenOrder {
-  const [before, rest] = [phrase.slice(from, order.start), phrase.slice(order.end)];
+function withToldName(order: SpokenOrder, phrase: string, told: string): SpokenOrder {
+  const rest = phrase.slice(order.end);
   const isTold = (words: string) => isToldIn(told, words);
-  const at = Array.from(before.matchAll(/\S+/g)).find(({ index }) => isTold(before.slice(index)))?.index;
-  if (at !== undefined && order.said.startsWith(order.names)) {
-    const start = from + at;
-    return { ...order, names: `${before.slice(at)}${order.names}`.trim(), said: phrase.slice(start, order.end), start };
-  }
   // «Сотри кисту · полулунной кости»
   const isOfNamed = dWords(rest).every((word) => !isFinding(word) && (isOblique(word) || isOfThing(word)));
   const name = / (?:про|что)$/.test(order.said) ? longestName(rest, isTold) : isTold(rest) && rest;
@@ -116,14 +111,11 @@ function withNewWords(order: SpokenOrder, phrase: string): SpokenOrder {
 
 /** «Допиши к узлу · плотность 8 единиц», «допиши к очагу в S9 · что» */
 const TO_TOLD = new RegExp(`^(?:\\S+ )*?(?:${ADDING})\\S* (?:к|про) (\\S+(?:(?: (?!что )\\S+){1,4}(?= что ))?)`, 'i');
-/** «Про шею допиши ещё · что вывихов нет», «там, где отёк, допиши · и книзу» */
+/** «Про шею допиши ещё · что вывихов нет», «узлу допиши · плотный», «там, где отёк, допиши · и книзу» */
 const OF_NAMED = new RegExp(
-  `^(?:\\S+ )*?(?:(?:к|про) (\\S+)(?: \\S+){0,3}?|где (.+?)) (?:${ADDING})\\S*(?: ещ[её])?(?: что)?(?= |$)`,
+  `^(?:\\S+ )*?(?:(?:(?:к|про) |(?=\\S+[ую] ))(\\S+)(?: \\S+){0,3}?|где (.+?)) (?:${ADDING})\\S*(?: ещ[её])?(?: что)?(?= |$)`,
   'i',
 );
-
-/** «Смещению допиши · влево» */
-const TO_THING = new RegExp(`^(\\S+[уюе])(?: е[йм]у?)? (?:${ADDING})\\S*(?: что)?(?= (?!в |на )\\S)`, 'i');
 
 /** «В самый конец поставь», «первым пунктом» */
 export const WHERE =
@@ -140,25 +132,15 @@ export function withWhole(
   // «Допиши, что» is no talk, and changes no other words.
   if (/edit|talk/.test(order.asks) && ADDS.test(order.said) && !/ слов/i.test(order.said))
     return withWhole({ ...order, asks: 'put' }, phrase, from, sections, told);
-  // «Только не камешек напиши, а конкремент»
-  const [, old = ''] =
-    (order.asks === 'talk' && /(?:^| )(?:не (?=.*а [а-яё]+$)|вместо )([а-яё]{4,})/i.exec(order.said)) || [];
-  if (old && isToldIn(told, old)) return withWhole({ ...order, asks: 'edit' }, phrase, from, sections, told);
   switch (order.asks) {
     case 'undo':
-      return withToldName(order, phrase, from, told);
+      return withToldName(order, phrase, told);
     case 'norm':
       return withNameBefore(order, phrase, from, sections);
     case 'size': {
-      // «Вставь размер · выпота в переднем завороте»
+      // «Вставь размер · выпота в кармане»
       const rest = phrase.slice(order.end).trim();
-      const [first = ''] = dWords(rest);
-      const isOfRest = !order.start && /размер$/.test(order.said) && /[аяыи]$/.test(first) && !isFinding(first);
-      // «Вставь размер выпота · в кармане»
-      if (order.names && /^(?:во?|на) [а-яё]+$/i.test(rest))
-        return { ...order, names: `${order.names} ${rest}`, said: phrase.slice(order.start), end: phrase.length };
-      const isPlace = / (?:во?|ко?|на)$/.test(order.said) && isToldIn(told, rest);
-      return isPlace || (isOfRest && !isStructure(first))
+      return /размер$/.test(order.said) && /^[а-яё]+[аяыи] (?:во?|на) \S+$/i.test(rest)
         ? { ...order, names: rest, said: phrase, end: phrase.length }
         : withNewWords(order, phrase);
     }
@@ -191,9 +173,6 @@ export function withWhole(
       const [said, about, place] = (isAtEnd || isToldIn(told, names) ? undefined : OF_NAMED.exec(behind)) ?? [];
       if (said && (about || isToldIn(told, place!)))
         return { ...order, names: about ?? place!, said, end: order.start + said.length };
-      const [toThing, thing = ''] = TO_THING.exec(behind) ?? [];
-      if (toThing && isToldIn(told, thing))
-        return { ...order, names: thing, said: toThing, end: order.start + toThing.length };
       // «И добавь · в заключение спондилёз», «в заключение добавь · спондилёз»
       const lead = order.names ? '' : (/^ в /i.exec(phrase.slice(order.end))?.[0] ?? '');
       const title = longestName(order.names || (lead && phrase.slice(order.end + lead.length)), (one) =>

@@ -51,6 +51,14 @@ interface Corrected {
   correction: Correction;
 }
 
+/** «Слева, ой, нет, тоже справа 12 мм»: a side gives way to the one right behind it. */
+function withSide(told: string, turn: string, after: string): Corrected | undefined {
+  const [[was], [now]] = [/\S*$/.exec(told)!, /^[а-яё]*/i.exec(after)!];
+  const [old, other] = [was, now].map((word) => word.replace(/лев|прав/i, '*'));
+  const isOther = was !== now && old === other && old!.includes('*') && PLAIN_FIX.test(turn);
+  return isOther ? { text: told.slice(0, told.length - was.length) + after, correction: { was, now } } : undefined;
+}
+
 /** The value that was said last gives way. */
 function withValue(told: string, turn: string, after: string): Corrected | undefined {
   // Of a size that was over any number may be meant.
@@ -93,14 +101,6 @@ function corrected(told: string, { 0: turn, groups }: RegExpExecArray, after: st
   );
   const correction = { was: told.slice(from, to), now: text.slice(from, to + text.length - told.length) };
   return text === told ? undefined : { text: text + after.slice(end), correction };
-}
-
-/** «Камень правой почки · киста левой, ой, правой почки 12 мм»: the words of the same breath are meant. */
-function withinBreath(told: string, turn: RegExpExecArray, after: string): Corrected | undefined {
-  const from = told.lastIndexOf('\n') + 1;
-  const isOwnRemark = from > 0 && from < told.length && piecesOf(told).at(-1)!.length <= told.length - from;
-  const found = isOwnRemark && !turn[0].includes('\n') ? corrected(told.slice(from), turn, after) : undefined;
-  return found && { ...found, text: told.slice(0, from) + found.text };
 }
 
 /** So many characters around «нет» tell whether it denies. */
@@ -150,8 +150,8 @@ function byRules(told: string, turn: RegExpExecArray, after: string): Corrected 
   // «Не 15, а 16» names the value that changes.
   const isNamed = turn.groups!.named !== undefined && !told.endsWith(turn.groups!.named);
   return (
+    withSide(told, turn[0], after) ??
     (isNamed ? undefined : withValue(told, turn[0], after)) ??
-    withinBreath(told, turn, after) ??
     corrected(told, turn, after) ??
     amended(told, turn[0].replaceAll('\n', ' '), after)
   );
