@@ -14,7 +14,7 @@ import { withCorrectionsApplied } from '../placing/appliedCorrections.ts';
 import { isFinding, isNoun, isSaidAbsent, isStructure } from '../placing/learned.ts';
 import { saysNormal } from '../placing/normal.ts';
 import { namesOrgan } from '../placing/organNames.ts';
-import { isAdjective, isPredicate, isPreposition } from '../placing/wordForms.ts';
+import { isAdjective, isPreposition } from '../placing/wordForms.ts';
 import { type AssistantOrder, assistantOrder } from './assistantOrders.ts';
 import { isToldIn } from './named.ts';
 import { nominative } from './nominative.ts';
@@ -59,9 +59,6 @@ const isOfPatient = (word: string): boolean => isOfReport(word) || isAdjective(w
 const saysSomething = (text: string): boolean => /\d/.test(text) || dWords(text).some(isOfPatient);
 /** «Класс u2a», «ymrt2 n0»: nobody talks so. */
 const CODE = /[a-z]+\d|\d[a-z]/i;
-/** Not «почти» */
-const isToldOfPatient = (word: string): boolean =>
-  /\d/.test(word) || namesOrgan(word) || isOfPatient(word) || (isPredicate(word) && !/^нет?$/.test(word));
 const lastOf = (text: string, end: RegExp): string => text.split(end).at(-1)!;
 
 /** «Её объём», «мне» */
@@ -129,9 +126,6 @@ const EARLIER = /(?:^| )(?:предыдущ|прошл)/i;
 /** What an order takes back: what it names, «первую фразу», else the last phrase. */
 function phraseMeant({ said, names }: SpokenOrder, before: string): string {
   if (/(?:^| )перв(?:ую|ое|ый) (?:фраз|предлож|строк)/i.test(said)) return before.trim().split(/\n|(?<=[.!?])\s/)[0]!;
-  // «Тендинит из заключения вычеркни»
-  const [, concluded] = /(?:^| )(\S+) из (?:заключени|рекомендаци)/i.exec(said) ?? [];
-  if (concluded) return concluded;
   if (names || /последн|фраз|предлож|строк/i.test(said)) return names;
   // «Анализ сотри, он его сдал», but «сотри, это складка»
   const last = dWords(lastOf(before.trim(), /\n|[.!?]\s/));
@@ -190,9 +184,7 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
       const isToThing = /[ую]$/.test(names) && said.startsWith(`${names} `);
       const isOfTold =
         (isToThing || /^(?:ко?|про|у|где)$/.test(preposition)) && !/(?:^| )(?:туда|сюда)(?= |$)/i.test(said);
-      // «Плевру дополни · утолщена»
-      const isDescribed = place !== '' && rest !== '' && names !== '';
-      const isPlace = k !== undefined || (/^(?:во?|на)$/.test(preposition) && !isAdded) || isOfTold || isDescribed;
+      const isPlace = k !== undefined || (/^(?:во?|на)$/.test(preposition) && !isAdded) || isOfTold;
       const speaksOfTold =
         /(?:^| )(?:его|е[её]|их|эт[а-я]+|последн[а-я]+|предыдущ[а-я]+|фраз[а-я]+|стро[а-я]+|сказ[а-я]+)(?= |$)/i.test(
           said,
@@ -268,9 +260,6 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
       return { heard: names ? named.map((name) => ({ words: `${name} норма` })) : [{ said, command: 'norm' }] };
     }
     case 'edit':
-      // «Последнюю фразу перепиши · старая деформация»
-      if (/(?:^| )(?:фраз|предложени|строк)/i.test(said) && dWords(rest).some(isOfReport))
-        return { heard: [{ said, command: 'undo', of: phraseMeant(order, before) }] };
       // «Поменяй на 23, я перемерила»
       return { heard: [{ said: said.replace(/(?<=\d(?:\s?[мс]м)?),? я [а-яё ]+$/i, ''), command: 'edit' }] };
     case 'talk':
@@ -398,8 +387,6 @@ function levelAhead(phrase: string): SpokenOrder[] {
 
 const ASKS_WHAT = /(?:^| )(?:какой|сколько)(?= |$)/i;
 
-const takesOut = (part: Heard): part is Order => 'command' in part && part.command === 'undo';
-
 /** The parts of one breath in the order in which they were said. */
 export function heardIn(said: string, around: Around): Heard[] {
   const { before, autotexts, sections } = around;
@@ -460,14 +447,8 @@ export function heardIn(said: string, around: Around): Heard[] {
     const isNamedUndo = order.asks === 'undo' && order.names !== '';
     const [lead = ''] = (order.asks === 'turn' || isNamedUndo ? THERE : /^ что(?= )/).exec(phrase.slice(from)) ?? [];
     from += lead.length;
-    const isReason =
-      order.asks === 'undo' &&
-      !INSTEAD.test(order.said) &&
-      !dWords(phrase.slice(from)).some((word) => !isOf(word) && isToldOfPatient(word));
     const rest = phrase.slice(from);
-    // «Остальные связки как обычно · без изменений»
-    const isSaidAgain = order.asks === 'norm' && rest !== '' && saysNormal(rest) && !dWords(rest).some(isStructure);
-    if ((/talk|undo/.test(order.asks) && !saysSomething(rest)) || isReason || isSaidAgain) from = phrase.length;
+    if (/talk|undo/.test(order.asks) && !saysSomething(rest)) from = phrase.length;
     const { heard, told = '' } = called
       ? { heard: [{ autotext: autoNamed(autotexts, norm(called))!, said: called }] }
       : obeyed(order, isTold ? phrase.slice(0, order.start).trim() : before, norm(phrase.slice(from)), around);
@@ -486,12 +467,7 @@ export function heardIn(said: string, around: Around): Heard[] {
     text += ` ${told}`;
   }
   text += phrase.slice(from);
-  // «Предложение про жидкость · сотри, это петля кишки»
-  const isSaidTwice = (part: Heard, i: number) => {
-    const last = parts[i - 1];
-    return takesOut(part) && !part.of && last !== undefined && takesOut(last);
-  };
-  if (from) return withAdded([...parts.filter((part, i) => !isSaidTwice(part, i)), ...report()]);
+  if (from) return withAdded([...parts, ...report()]);
   const words = withAdviceNamed(withoutOnward(cleanPhrase(phrase, ''), around));
   // «L4-L5 здесь грыжа»
   const [name = words, rest = ''] = / (?:здесь|тут|там) /.test(words) ? words.split(/ (?:здесь|тут|там) (.*)/s) : [];

@@ -7,8 +7,7 @@ import { isFinding, isNoun, isStructure } from '../placing/learned.ts';
 import { namesOrgan } from '../placing/organNames.ts';
 import { isAdjective, isOblique, isPredicate } from '../placing/wordForms.ts';
 import { isToldIn } from './named.ts';
-import { ADDING, ADDS, isOrdering, type SpokenOrder, usual } from './orders.ts';
-import { pairOf } from './orderTraits.ts';
+import { ADDING, ADDS, isOrdering, type SpokenOrder } from './orders.ts';
 import { sectionCalled, sectionNamed } from './phrases.ts';
 
 type Sections = readonly SectionHeading[];
@@ -37,29 +36,11 @@ export function longestName(text: string, isName: (beginning: string) => boolean
   return text.slice(0, ends.findLast((end) => isName(text.slice(0, end))) ?? 0);
 }
 
-/** «К общему желчному · протоку»: words that reports say together. */
-function withNoun(order: SpokenOrder, phrase: string): SpokenOrder {
-  const last = dWords(order.names).at(-1)!;
-  const [noun = ''] =
-    (describesThing(last) && /^ [а-яё]+(?:[ую]|[^ио]е|и|[ая]м)(?= |$)/i.exec(phrase.slice(order.end))) || [];
-  return noun && usual(pairOf(last, dWords(noun)[0]!))
-    ? { ...order, names: order.names + noun, said: order.said + noun, end: order.end + noun.length }
-    : order;
-}
-
 /** «К жёлчному · пузырю, стенка 5 мм» */
 function withTitle(order: SpokenOrder, phrase: string, sections: Sections): SpokenOrder {
   const start = order.end - order.names.length;
   const name = longestName(phrase.slice(start), (one) => sectionNamed(sections, one) >= 0);
   return name.length > order.names.length ? { ...order, names: name, end: start + name.length } : order;
-}
-
-/** «Теперь сонные · артерии справа» and «дальше · почки», but not «а рекомендации · нейрохирург» */
-function withRestOfName(order: SpokenOrder, phrase: string, sections: Sections): SpokenOrder {
-  const rest = phrase.slice(order.end).trim();
-  if (!rest || sectionNamed(sections, order.names) >= 0 || !isName(rest, sections)) return order;
-  const names = `${order.said.endsWith(order.names) ? order.names : ''} ${rest}`.trim();
-  return { ...order, asks: 'turn', names, said: phrase.slice(order.start), end: phrase.length };
 }
 
 /** «Ахиллово сухожилие · переходим», «жёлчный · пузырь по шаблону», «спинной мозг · и конский хвост по шаблону» */
@@ -145,13 +126,7 @@ export function withWhole(
         : withNewWords(order, phrase);
     }
     case 'edit': {
-      // «Отростка диаметр · замени на 13»
-      const before = phrase.slice(from, order.start).trim();
-      const isObject = before && !/\d/.test(before) && !dWords(before).some(isPredicate);
-      return withNewWords(
-        isObject && !order.names ? { ...order, said: phrase.slice(from, order.end), start: from } : order,
-        phrase,
-      );
+      return withNewWords(order, phrase);
     }
     case 'put': {
       // «И посоветуй · УЗИ»
@@ -193,14 +168,14 @@ export function withWhole(
     }
     case 'next':
     case 'turn': {
+      const rest = phrase.slice(order.end).trim();
+      // «Дальше · почки»
+      if (!order.names && sectionCalled(sections, rest))
+        return { ...order, asks: 'turn', names: rest, said: phrase.slice(order.start), end: phrase.length };
       const isLast = order.end === phrase.length;
       if (isLast && (!order.names || order.said.startsWith(order.names)))
         return withNameBefore(order, phrase, from, sections);
-      return withRestOfName(
-        order.names ? withTitle(withNoun(order, phrase), phrase, sections) : order,
-        phrase,
-        sections,
-      );
+      return order.names ? withTitle(order, phrase, sections) : order;
     }
     default:
       return /clear|drop/.test(order.asks) ? withTitle(order, phrase, sections) : order;

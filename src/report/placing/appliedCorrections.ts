@@ -10,9 +10,7 @@ import { amendedBy, turnedBack } from '../editor/edited.ts';
 import { NUMBERED } from '../language/belonging.ts';
 import { isReversed, PLAIN_FIX, THINKING, TURNS_BACK } from '../language/corrections.ts';
 import { dPlain } from '../language/forms.ts';
-import { numbersOf } from '../language/numbers.ts';
 import { withHyphens } from '../language/spelling.ts';
-import { UNIT } from '../language/units.ts';
 import { type Token, tokensOf } from './features.ts';
 import { isSaidAbsent, isStructure } from './learned.ts';
 import { marksBetween } from './marks.ts';
@@ -31,11 +29,6 @@ const TURN = new RegExp(
 );
 /** A breath drawn behind a preposition or before a unit ends nothing. */
 const BROKEN_OFF = /(?<=\s(?:[вскиау]|[вс]о|на|по|до|от|из|за|не|без))\n|\n(?=[мс]м(?![а-яё]))/gi;
-const VALUE = '\\d[\\d.,]*(?:(?: \\d+)* и \\d+|(?: на \\d[\\d.,]*)*)';
-/** «Растянут до 14, нет, до 17 мм»: no unit was said yet, so that this value is meant. */
-const BROKEN_VALUE = new RegExp(`(?<![а-яё])([а-яё]+ )(${VALUE})$`, 'i');
-/** «32 на 11, простите, на 14 мм» */
-const BROKEN_SIZE = /(на )(\d[\d.,]*)$/i;
 /** So many words behind «наоборот» may name one change. */
 const MOST_REVERSED = 3;
 /** So many characters before and after a correction may belong to it. */
@@ -51,27 +44,22 @@ interface Corrected {
   correction: Correction;
 }
 
-/** «Слева, ой, нет, тоже справа 12 мм»: a side gives way to the one right behind it. */
-function withSide(told: string, turn: string, after: string): Corrected | undefined {
-  const [[was], [now]] = [/\S*$/.exec(told)!, /^[а-яё]*/i.exec(after)!];
-  const [old, other] = [was, now].map((word) => word.replace(/лев|прав/i, '*'));
-  const isOther = was !== now && old === other && old!.includes('*') && PLAIN_FIX.test(turn);
-  return isOther ? { text: told.slice(0, told.length - was.length) + after, correction: { was, now } } : undefined;
-}
-
-/** The value that was said last gives way. */
-function withValue(told: string, turn: string, after: string): Corrected | undefined {
-  // Of a size that was over any number may be meant.
-  const isLastOfSize =
-    /^(?:на )?\d[\d.,]*(?! на)(?![\d.,])/.test(after) && (after.startsWith('на ') || !turn.includes('\n'));
-  const [, word, value = ''] = (isLastOfSize && BROKEN_SIZE.exec(told)) || (BROKEN_VALUE.exec(told) ?? []);
-  const [, next] =
-    new RegExp(`^(?:${word})?(${VALUE}(?:\\s?${UNIT})?)(?![\\d.,]| (?:а )?[а-яё]+ \\d)`, 'i').exec(after) ?? [];
-  const until = told.slice(0, told.length - value.length);
-  // «Пирадс 4» has no unit.
-  const isValue = value && next && !NUMBERED.test(until) && numbersOf(value).length === numbersOf(next).length;
-  return isValue
-    ? { text: until + after.slice(after.indexOf(next)), correction: { was: value, now: next } }
+/** «Слева, ой, нет, тоже справа» and «до 10, нет, до 15 мм»: a side or a number gives way to the one right behind it. */
+function withNext(told: string, turn: string, after: string): Corrected | undefined {
+  const [, until = '', word = '', was = ''] =
+    /^(.*?)([а-яё]+ )?(\d[\d.,]*|[а-яё]*(?:лев|прав)[а-яё]*)$/is.exec(told) ?? [];
+  const rest = after.startsWith(word) ? after.slice(word.length) : after;
+  const [now = ''] = /^(?:\d[\d.,]*|[а-яё]*(?:лев|прав)[а-яё]*)/i.exec(rest) ?? [];
+  const [old, other] = [was, now].map((one) => one.replace(/лев|прав/i, '*').replace(/^\d.*/, '9'));
+  const isNumber = old === '9';
+  // But neither «12 на 8, нет, 13 на 9 мм» nor «5 и 6, нет, 6 и 7»; «PI-RADS 4» has no unit.
+  const isMeant = isNumber
+    ? !/^\S+ (?:(?:а )?[а-яё]+ )?\d/.test(rest) &&
+      !NUMBERED.test(until + word) &&
+      (word !== 'на ' || after !== rest || !turn.includes('\n'))
+    : PLAIN_FIX.test(turn);
+  return old && old === other && was !== now && isMeant
+    ? { text: until + word + rest, correction: { was, now } }
     : undefined;
 }
 
@@ -150,8 +138,7 @@ function byRules(told: string, turn: RegExpExecArray, after: string): Corrected 
   // «Не 15, а 16» names the value that changes.
   const isNamed = turn.groups!.named !== undefined && !told.endsWith(turn.groups!.named);
   return (
-    withSide(told, turn[0], after) ??
-    (isNamed ? undefined : withValue(told, turn[0], after)) ??
+    (isNamed ? undefined : withNext(told, turn[0], after)) ??
     corrected(told, turn, after) ??
     amended(told, turn[0].replaceAll('\n', ' '), after)
   );
