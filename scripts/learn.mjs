@@ -13,6 +13,7 @@ import { contradictions, figures as figuresOfReady, learnRun } from './learning/
 import { changes, figuresOfChanges } from './learning/corrections.mjs';
 import { figuresOf, marksBy, READER, readBy } from './learning/heldBack.mjs';
 import { learnPart } from './learning/learned.mjs';
+import { marked } from './learning/marked.mjs';
 import { learnNetwork, marks, NETWORKS } from './learning/marks.mjs';
 import { asWritten, dictations, examples } from './learning/material.mjs';
 import { figuresOf as figuresOfOrders, orders, packedUsual } from './learning/orders.mjs';
@@ -22,7 +23,8 @@ import { writtenWords } from './learning/spellings.mjs';
 import { learnTopics, TOPIC_NETWORKS, topics } from './learning/topics.mjs';
 import { wordVectors } from './learning/vectors.mjs';
 
-const from = (written) => dictations((breath) => written.get(breath) ?? breath);
+const writer = (written) => (breath) => written.get(breath) ?? breath;
+const from = (written) => dictations(writer(written));
 
 /** What is learned by itself: what it writes, by the files, and how well it tells what was held back. */
 const ALONE = {
@@ -51,7 +53,7 @@ const WORK = {
   writtenBreaths: (breaths) =>
     breaths.map((breath) => [breath, asWritten(breath)]).filter(([breath, written]) => written !== breath),
   part: ({ part, written }) => learnPart(part, examples(), from(written)),
-  marksNetwork: ({ seed, written }) => learnNetwork(from(written), seed),
+  marksNetwork: ({ seed, written }) => learnNetwork(from(written), marked(writer(written)), seed),
   topicsNetwork: ({ seed, written }) => learnTopics(from(written), seed),
   context: async (written) => ({ 'placing/learned-context': await context(from(written)) }),
   readyRun: learnRun,
@@ -97,10 +99,12 @@ async function inTurn(name, data) {
 /** The breaths that reports write in another way, for the threads that need it. To find them takes half a minute of one core. */
 async function writtenBreaths() {
   const found = new Set();
-  dictations((breath) => {
+  const find = (breath) => {
     found.add(breath);
     return breath;
-  });
+  };
+  dictations(find);
+  marked(find);
   const breaths = [...found];
   return new Map(await inThreads('writtenBreaths', (share) => breaths.filter((_, i) => i % THREADS === share)));
 }

@@ -10,10 +10,10 @@ const HERE = fileURLToPath(new URL('./marks/', import.meta.url));
 export const [NONE, COMMA, STOP] = [1, 2, 4];
 const ALLOWED = { '': NONE, '?': NONE | COMMA, ',': COMMA, ';': COMMA | STOP, '.': STOP, '*': NONE | COMMA | STOP };
 
-const wordsOf = (text) => tokensOf(asWritten(text)).map(({ word }) => word);
+const wordsOf = (written) => tokensOf(written).map(({ word }) => word);
 
 /** The words of a breath as the program reads them, and which marks may stand behind each; 0 where nobody can tell. */
-function breathOf(line, isAside) {
+function breathOf(line, isAside, write) {
   // «34 %.»: a sign is no word, and leaves its mark to the one before.
   const said = line
     .replace(/\s+(?=[%°])/g, '')
@@ -23,10 +23,10 @@ function breathOf(line, isAside) {
       isAside ||= one.includes('{');
       const allowed = isAside ? 0 : ALLOWED[mark];
       if (one.includes('}')) isAside = false;
-      return wordsOf(word).map((word, i, all) => ({ word, allowed: i === all.length - 1 ? allowed : NONE }));
+      return wordsOf(write(word)).map((word, i, all) => ({ word, allowed: i === all.length - 1 ? allowed : NONE }));
     });
   const text = line.replace(/[{}]|[.;,?*](?=[\s}]|$)/g, '');
-  const words = wordsOf(text);
+  const words = wordsOf(write(text));
   const places = aligned(
     words,
     said.map(({ word }) => word),
@@ -37,7 +37,7 @@ function breathOf(line, isAside) {
 }
 
 /** «=== id | MR | Lumbar spine | F», and a line for each breath. */
-function markedIn(file) {
+function markedIn(file, write) {
   return readFileSync(`${HERE}${file}`, 'utf8')
     .split(/^=== /m)
     .slice(1)
@@ -45,7 +45,7 @@ function markedIn(file) {
       const [head, ...lines] = dictation.trim().split('\n');
       let isAside = false;
       const breaths = lines.filter(Boolean).map((line) => {
-        const breath = breathOf(line.trim(), isAside);
+        const breath = breathOf(line.trim(), isAside, write);
         isAside = breath.isAside;
         return breath;
       });
@@ -70,5 +70,6 @@ const files = readdirSync(HERE)
   .filter((name) => name.endsWith('.txt') && name !== HELD_BACK)
   .sort();
 export const markedFiles = () => files.map((name) => `${HERE}${name}`);
-export const marked = () => files.flatMap(markedIn);
-export const markedHeldBack = () => markedIn(HELD_BACK);
+/** `write` gives each breath, and each word by itself, as reports have it. */
+export const marked = (write = asWritten) => files.flatMap((file) => markedIn(file, write));
+export const markedHeldBack = () => markedIn(HELD_BACK, asWritten);

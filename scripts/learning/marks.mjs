@@ -1,6 +1,6 @@
 // Learns where commas and full stops stand: recurrent neural networks read whole dictations, and the words around a gap tell of it, too.
 import { reportCode } from './code.mjs';
-import { COMMA, marked, markedFiles, NONE, STOP } from './marked.mjs';
+import { COMMA, markedFiles, NONE, STOP } from './marked.mjs';
 import { tokensOf } from './material.mjs';
 import { ANSWERS, fineBytes, GAPS, learnRecurrent, NETWORK, STEP, shuffled, TRAITS } from './network.mjs';
 import { sourcesDigest } from './sources.mjs';
@@ -109,9 +109,9 @@ function show(item, write, draw) {
 export const NETWORKS = [3, 4];
 
 /** One of them, from the chance that begins at `seed`. */
-export async function learnNetwork(dictations, seed) {
+export async function learnNetwork(dictations, marked, seed) {
   const reports = [...new Set(dictations.splice(0))].filter(({ isReport }) => isReport).map(itemOf);
-  const items = [...reports, ...marked().map(itemOfMarked)].filter(({ words }) => words.length <= SIZES.LONGEST);
+  const items = [...reports, ...marked.map(itemOfMarked)].filter(({ words }) => words.length <= SIZES.LONGEST);
   const ofRound = (draw) =>
     items.flatMap((item) => (item.times > 1 ? Array(item.times).fill(item) : draw() < REPORTS ? item : []));
   const { gaps, reads } = await learnRecurrent(ofRound, show, {

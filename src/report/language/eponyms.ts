@@ -37,6 +37,13 @@ const LATIN = Object.entries({ ...known.scales, ...known.sequences }).map(([name
   written,
 }));
 
+const ALL = [...known.names, ...known.classifications, ...known.afterIllness].map(heard);
+/** Most texts hold none of them, and to look for each takes long. */
+const ANY = new RegExp(
+  `${WORD_START}(?:${[...ALL, ...Object.keys({ ...known.scales, ...known.sequences })].join('|')})`,
+  'i',
+);
+
 /** The name of a scale, which a grade follows, as source for a pattern that ignores case. */
 export const SCALE = `${WORD_START}(?:${[...known.classifications.map(heard), ...Object.keys(known.scales)].join('|').replace(/\((?!\?)/g, '(?:')})`;
 
@@ -44,6 +51,6 @@ const WORD = wholeWord('[а-яё]+', 'g');
 
 /** With the capitals of all names. Those of `names.json` are also spelled as they should be. */
 export const withNamesWritten = (text: string): string =>
-  [...NAMES, ...LATIN]
+  (ANY.test(text) ? [...NAMES, ...LATIN] : [])
     .reduce((all, { said, written }) => all.replace(said, written), text)
     .replace(WORD, (word) => (isProperName(word) ? word[0]!.toUpperCase() + word.slice(1) : word));

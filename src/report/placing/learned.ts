@@ -39,13 +39,13 @@ export function bytesIn(text: string): Int8Array {
 
 type Weights = 'gaps' | 'shapes' | 'holds' | 'normal' | 'advice';
 /** Adds up what the traits at some places tell: there is a byte for each place. */
-export function scorerOf(bytes: string) {
+export function scorerOf(bytes: string, ofOne = step) {
   const weights = lazily(() => bytesIn(bytes));
   return (places: readonly number[]): number => {
     const known = weights();
     let sum = 0;
     for (const place of places) sum += known[place]!;
-    return sum * step;
+    return sum * ofOne;
   };
 }
 

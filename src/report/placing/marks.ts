@@ -1,14 +1,15 @@
 /** Which marks belong between the words that were said: none, a comma or a full stop. */
 import { lazily } from '../../base/lazily.ts';
 import { memoizeByText } from '../../base/memoizeByText.ts';
+import { scorerOf } from './learned.ts';
 import learned from './learned-marks.json';
 import { gapPlaces, placeOfPause, seenWord } from './markTraits.ts';
-import { answersTo, networksOf, scaled, toldBy } from './recurrent.ts';
+import { answersTo, networksOf, toldBy } from './recurrent.ts';
 
 /** Where one errs, the other often doesn't. */
 const networks = lazily(() => networksOf(learned));
 /** What the words around a gap tell of a comma and a full stop, against nothing. */
-const gaps = lazily(() => learned.gaps.map((bytes) => scaled(bytes, learned.step)));
+const [forComma, forStop] = learned.gaps.map((bytes) => scorerOf(bytes, learned.step));
 
 /** How probable each is. */
 export interface Marks {
@@ -28,7 +29,6 @@ const toldByWord = memoizeByText((line) => {
 const marksIn = memoizeByText((lines): readonly Marks[] => {
   const words = lines.split(/ |(?=\n)/);
   const seen = words.map((word) => seenWord(word.trimStart()));
-  const [forComma, forStop] = gaps() as [Float32Array, Float32Array];
   const told = words.map(toldByWord);
   const answers = networks().map((network, n) =>
     answersTo(
@@ -38,12 +38,9 @@ const marksIn = memoizeByText((lines): readonly Marks[] => {
   );
   return words.map((_, at) => {
     const mean = (mark: number) => answers.reduce((sum, of) => sum + of[at]![mark]!, 0) / answers.length;
-    let [comma, stop] = [mean(1) - mean(0), mean(2) - mean(0)];
-    for (const place of gapPlaces(seen, at)) {
-      comma += forComma[place]!;
-      stop += forStop[place]!;
-    }
-    [comma, stop] = [Math.exp(comma), Math.exp(stop)];
+    const places = gapPlaces(seen, at);
+    const comma = Math.exp(mean(1) - mean(0) + forComma!(places));
+    const stop = Math.exp(mean(2) - mean(0) + forStop!(places));
     const all = 1 + comma + stop;
     return { none: 1 / all, comma: comma / all, stop: stop / all };
   });

@@ -11,8 +11,9 @@ const BOTH = 2 * SIZE;
 const UNITS = 48;
 
 export interface Network {
-  /** What each trait of a step adds to its numbers. */
-  traits: ArrayLike<number>;
+  /** What each trait of a step adds to its numbers, in steps of `step`. */
+  traits: Int8Array;
+  step: number;
   /** From the beginning on and from the end back: how a step, what is known before it and what always holds tell of what is new. */
   ways: readonly ArrayLike<number>[];
   units: ArrayLike<number>;
@@ -27,13 +28,10 @@ interface Learned {
 
 const numbersIn = (text: string): Float64Array => Float64Array.from(text.split(' '), Number);
 
-/** The bytes that a text in base 64 holds, as weights. */
-export const scaled = (bytes: string, step: number): Float32Array =>
-  Float32Array.from(bytesIn(bytes), (value) => value * step);
-
 export const networksOf = ({ networks, step }: Learned): Network[] =>
   networks.map(({ traits, ways, units, tells }) => ({
-    traits: scaled(traits, step),
+    traits: bytesIn(traits),
+    step,
     ways: ways.map(numbersIn),
     units: numbersIn(units),
     tells: tells.map(numbersIn),
@@ -61,9 +59,9 @@ const begun = (weights: ArrayLike<number>, size: number, length: number): Float6
   Float64Array.from({ length }, (_, i) => weights[size * length + i]!);
 
 /** What a step tells: on the way from the beginning on, on the way back, and of its own answer, by the places of its traits. */
-export function toldBy({ traits, ways, units }: Network, places: readonly number[]): Float64Array[] {
+export function toldBy({ traits, step, ways, units }: Network, places: readonly number[]): Float64Array[] {
   const numbers = new Float64Array(SIZE);
-  for (const place of places) for (let i = 0; i < SIZE; i++) numbers[i]! += traits[place * SIZE + i]!;
+  for (const place of places) for (let i = 0; i < SIZE; i++) numbers[i]! += traits[place * SIZE + i]! * step;
   return [
     ...ways.map((way) => [way, begun(way, BOTH, BOTH)] as const),
     [units, begun(units, BOTH + SIZE, UNITS)] as const,
