@@ -10,7 +10,7 @@ import { rankerOf } from '../placing/ranker.ts';
 import { type Change, changesBy, changesWithin, FAR, isMarked } from './askedChanges.ts';
 import learned from './learned-changes.json';
 import { withoutThing } from './named.ts';
-import { ADDS, isOrder, isOrdering, usual } from './orders.ts';
+import { ADDS, isOrdering, ordersIn, usual } from './orders.ts';
 import { pairOf } from './orderTraits.ts';
 
 export const cues = new Set(learned.cues);
@@ -183,7 +183,12 @@ const ordersChange = (said: string): boolean =>
 function amendedByAll(told: string, said: string): string | undefined {
   const isOrdered = ordersChange(said);
   if (ADDS.test(said) || (!isOrdered && (ONE_MORE.test(said) || ADVISES.test(said)))) return undefined;
-  const changed = edited(told, said, isOrdered ? SURE.ordered : isMarked(said, cues) ? SURE.marked : SURE.other);
+  // «Нет, слева» speaks of the last breath, but may go on with «справа нет».
+  const isSide = /^(?:нет|вернее|точнее),? с(?:лева|права)$/i.test(said) && !/ нет$/i.test(told);
+  const last = isSide ? told.lastIndexOf('\n') + 1 : 0;
+  const least = isOrdered ? SURE.ordered : isMarked(said, cues) ? SURE.marked : SURE.other;
+  const ofLast = edited(told.slice(last), said, least);
+  const changed = ofLast && told.slice(0, last) + ofLast;
   // «Камень 6 мм · ой, там два камня» says nothing of the size.
   const isLost = !isOrdered && changed !== undefined && unitsIn(changed) < unitsIn(told);
   return changed !== undefined && changed !== told && !isLost && keepsAll(told, said, changed) ? changed : undefined;
@@ -219,5 +224,7 @@ export function amendedBy(told: string, said: string): string | undefined {
   const [order, beside] = isMarked(said, cues) ? apart(told, said) : [said, ''];
   const changed = amendedByAll(told, order);
   // «Лор смотрел, чисто там»
-  return changed === undefined || !beside || isOrder(beside) ? changed : `${changed}\n${beside}`;
+  const at = said.indexOf(beside);
+  const isOrder = ordersIn(said).some(({ start, end }) => start <= at && at + beside.length <= end);
+  return changed === undefined || !beside || isOrder ? changed : `${changed}\n${beside}`;
 }
