@@ -20,7 +20,7 @@ const isOfThing = (word: string): boolean => /(?:[аяыи]|[ое]в)$/.test(wor
 const LEVEL = /(?:[cls]|th)\d+(?:-(?:[cls]|th)?\d+)?/gi;
 
 /** «Сонные артерии справа», «диск L5-S1», but neither «контуры ровные» nor «очаг 5 мм» */
-export function isName(text: string, sections: Sections): boolean {
+function isName(text: string, sections: Sections): boolean {
   if (sectionCalled(sections, text)) return true;
   const words = dWords(text);
   const isOfName = (word: string, i: number) =>
