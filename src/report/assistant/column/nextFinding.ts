@@ -248,8 +248,7 @@ export function isNormal(said: string): boolean {
 
 /** A longer phrase that holds a pathology's name only mentions it, whatever its sizes. */
 const MOST_WORDS = 7;
-const isShort = (phrase: string): boolean =>
-  withoutSizes(normalize(phrase)).trim().split(/\s+/).length <= MOST_WORDS;
+const isShort = (phrase: string): boolean => withoutSizes(normalize(phrase)).trim().split(/\s+/).length <= MOST_WORDS;
 
 /** The pathology whose card the phrase opens. */
 export const openedBy = (region: KbRegion, phrase: string, active = panel.active): string | null =>
