@@ -10,9 +10,7 @@ import { amendedBy, turnedBack } from '../editor/edited.ts';
 import { NUMBERED } from '../language/belonging.ts';
 import { isReversed, PLAIN_FIX, THINKING, TURNS_BACK } from '../language/corrections.ts';
 import { dPlain } from '../language/forms.ts';
-import { numbersOf } from '../language/numbers.ts';
 import { withHyphens } from '../language/spelling.ts';
-import { UNIT } from '../language/units.ts';
 import { type Token, tokensOf } from './features.ts';
 import { isSaidAbsent, isStructure } from './learned.ts';
 import { marksBetween } from './marks.ts';
@@ -24,18 +22,13 @@ import { saysMore } from './saysMore.ts';
 import { wordsOf } from './words.ts';
 
 /** What the speaker says to himself before the right words. */
-const TALK = `(?:${THINKING}|стоп|наоборот|(?:на)?пиш(?:и|ите|ем)|конечно|лучше|пусть будет|что я говорю|сторон[уы]\\s+(?:я\\s+)?(?:пере|с)путала?)(?![а-яё])[\\s,.]*`;
+const TALK = `(?:${THINKING}|(?<=ой,? нет,? )тоже|стоп|наоборот|(?:на)?пиш(?:и|ите|ем)|конечно|лучше|пусть будет|что я говорю|сторон[уы]\\s+(?:я\\s+)?(?:пере|с)путала?)(?![а-яё])[\\s,.]*`;
 const TURN = new RegExp(
   `[\\s,.–—-]*${WORD_START}(?:сторон[уы]\\s+(?=(?:я\\s+)?перепут))?${TURNS_BACK}(?:${TALK})*(?=[а-яё\\da-z]|$)`,
   'gi',
 );
 /** A breath drawn behind a preposition or before a unit ends nothing. */
 const BROKEN_OFF = /(?<=\s(?:[вскиау]|[вс]о|на|по|до|от|из|за|не|без))\n|\n(?=[мс]м(?![а-яё]))/gi;
-const VALUE = '\\d[\\d.,]*(?:(?: \\d+)* и \\d+|(?: на \\d[\\d.,]*)*)';
-/** «Растянут до 14, нет, до 17 мм»: no unit was said yet, so that this value is meant. */
-const BROKEN_VALUE = new RegExp(`(?<![а-яё])([а-яё]+ )(${VALUE})$`, 'i');
-/** «32 на 11, простите, на 14 мм» */
-const BROKEN_SIZE = /(на )(\d[\d.,]*)$/i;
 /** So many words behind «наоборот» may name one change. */
 const MOST_REVERSED = 3;
 /** So many characters before and after a correction may belong to it. */
@@ -51,19 +44,22 @@ interface Corrected {
   correction: Correction;
 }
 
-/** The value that was said last gives way. */
-function withValue(told: string, turn: string, after: string): Corrected | undefined {
-  // Of a size that was over any number may be meant.
-  const isLastOfSize =
-    /^(?:на )?\d[\d.,]*(?! на)(?![\d.,])/.test(after) && (after.startsWith('на ') || !turn.includes('\n'));
-  const [, word, value = ''] = (isLastOfSize && BROKEN_SIZE.exec(told)) || (BROKEN_VALUE.exec(told) ?? []);
-  const [, next] =
-    new RegExp(`^(?:${word})?(${VALUE}(?:\\s?${UNIT})?)(?![\\d.,]| (?:а )?[а-яё]+ \\d)`, 'i').exec(after) ?? [];
-  const until = told.slice(0, told.length - value.length);
-  // «Пирадс 4» has no unit.
-  const isValue = value && next && !NUMBERED.test(until) && numbersOf(value).length === numbersOf(next).length;
-  return isValue
-    ? { text: until + after.slice(after.indexOf(next)), correction: { was: value, now: next } }
+/** «Слева, ой, нет, тоже справа» and «до 10, нет, до 15 мм»: a side or a number gives way to the one right behind it. */
+function withNext(told: string, turn: string, after: string): Corrected | undefined {
+  const [, until = '', word = '', was = ''] =
+    /^(.*?)([а-яё]+ )?(\d[\d.,]*|[а-яё]*(?:лев|прав)[а-яё]*)$/is.exec(told) ?? [];
+  const rest = after.startsWith(word) ? after.slice(word.length) : after;
+  const [now = ''] = /^(?:\d[\d.,]*|[а-яё]*(?:лев|прав)[а-яё]*)/i.exec(rest) ?? [];
+  const [old, other] = [was, now].map((one) => one.replace(/лев|прав/i, '*').replace(/^\d.*/, '9'));
+  const isNumber = old === '9';
+  // But neither «12 на 8, нет, 13 на 9 мм» nor «5 и 6, нет, 6 и 7»; «PI-RADS 4» has no unit.
+  const isMeant = isNumber
+    ? !/^\S+ (?:(?:а )?[а-яё]+ )?\d/.test(rest) &&
+      !NUMBERED.test(until + word) &&
+      (word !== 'на ' || after !== rest || !turn.includes('\n'))
+    : PLAIN_FIX.test(turn);
+  return old && old === other && was !== now && isMeant
+    ? { text: until + word + rest, correction: { was, now } }
     : undefined;
 }
 
@@ -93,14 +89,6 @@ function corrected(told: string, { 0: turn, groups }: RegExpExecArray, after: st
   );
   const correction = { was: told.slice(from, to), now: text.slice(from, to + text.length - told.length) };
   return text === told ? undefined : { text: text + after.slice(end), correction };
-}
-
-/** «Камень правой почки · киста левой, ой, правой почки 12 мм»: the words of the same breath are meant. */
-function withinBreath(told: string, turn: RegExpExecArray, after: string): Corrected | undefined {
-  const from = told.lastIndexOf('\n') + 1;
-  const isOwnRemark = from > 0 && from < told.length && piecesOf(told).at(-1)!.length <= told.length - from;
-  const found = isOwnRemark && !turn[0].includes('\n') ? corrected(told.slice(from), turn, after) : undefined;
-  return found && { ...found, text: told.slice(0, from) + found.text };
 }
 
 /** So many characters around «нет» tell whether it denies. */
@@ -150,8 +138,7 @@ function byRules(told: string, turn: RegExpExecArray, after: string): Corrected 
   // «Не 15, а 16» names the value that changes.
   const isNamed = turn.groups!.named !== undefined && !told.endsWith(turn.groups!.named);
   return (
-    (isNamed ? undefined : withValue(told, turn[0], after)) ??
-    withinBreath(told, turn, after) ??
+    (isNamed ? undefined : withNext(told, turn[0], after)) ??
     corrected(told, turn, after) ??
     amended(told, turn[0].replaceAll('\n', ' '), after)
   );
