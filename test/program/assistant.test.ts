@@ -98,8 +98,8 @@ test('only what the doctor confirmed enters the report, and neither a name nor a
   expect(await text(viewer)).toContain('Левая почка не изменена');
 
   // What is normal elsewhere stands there, «отмени» takes a whole phrase back, and a dictated conclusion is none of the finding.
-  await say(viewer, 'в обычный текст');
   const more = [
+    'печень',
     'киста печени',
     'лимфоузлы не увеличены',
     'спленомегалия',
@@ -143,7 +143,7 @@ test('each place has a finding of its own, and what is said of another organ goe
   const report = copied.mock.calls[0]![0];
   expect(report).toMatch(/Сегмент L4-L5: Протрузия диска L4-L5 4 мм\..*Корешки не сдавлены/);
   expect(report).toContain('Сегмент L5-S1: Протрузия диска L5-S1 3 мм.');
-  expect(report).toMatch(/Сегмент L3-L4: Протрузия диска.*2 мм/);
+  expect(report).toMatch(/Сегмент L3-L4: Протрузия на L3-L4 2 мм/);
   expect(report).toMatch(/Сегмент L2-L3: Диск за пределы/);
   expect(report).toContain('Крестцовый отдел: Крестец без особенностей');
   expect(report).toContain('Сегмент L1-L2: Протрузия L1-L2 1 мм.');
@@ -188,7 +188,7 @@ test('a finding without a card leaves the open one for the conclusion, and stand
     () => document.querySelector('#report-sections .rep-offered[title*="принимает"]')?.textContent,
   );
   expect(offered).not.toContain('не выявлено');
-  for (const finding of [/киста печени/i, /гемангиома 14 мм/, /камень 5 мм/, /полюса,? 30 мм/])
+  for (const finding of [/киста печени/i, /гемангиома 14 мм/, /камень 5 мм/, /верхний полюс, 30 мм/])
     expect(offered).toMatch(finding);
 
   // His own conclusion opens no finding.
@@ -359,7 +359,7 @@ const TOLD: [study: string, said: string, right: RegExp, wrong?: RegExp][] = [
   [
     'МРТ головного мозга',
     'арахноидальная киста слева / подтверждаю / киста правой верхнечелюстной пазухи 14 мм / подтверждаю / слева 9 мм',
-    /пазухи,? 14 мм[.,] слева 9 мм/i,
+    /Киста правой[^.]* 14 мм\. Киста левой[^.]* 9 мм/,
   ],
   [
     'МРТ тазобедренных суставов',
@@ -367,6 +367,24 @@ const TOLD: [study: string, said: string, right: RegExp, wrong?: RegExp][] = [
     /в головке бедренной кости справа/,
   ],
   ['МРТ брюшной полости', 'гемангиома печени 6 сегмент 18 на 15', /в S6.*\(18 × 15 мм\)/],
+  // Where the card is closed, or never was one, the finding is still corrected, taken out and concluded on.
+  [
+    'МРТ плечевого сустава',
+    'артроз плечевого сустава 2 степени / выпот в суставе / замени 2 степени на 3 степени / сотри выпот',
+    /Кости: Артроз плечевого сустава 3 степени[\s\S]*Остеоартроз плечевого сустава 3 степени\.$/,
+    /Выпот/,
+  ],
+  [
+    'МРТ брюшной полости',
+    'камень левой почки 4 мм / справа тоже 6 мм',
+    /Заключение\nКамень левой почки 4 мм\. Камень правой почки 6 мм\./,
+  ],
+  [
+    'SI Joints',
+    'сакроилиит с обеих сторон / эрозии слева до 5 мм / подтверждаю',
+    /обеих сторон\. Эрозии слева до 5 мм/,
+    /Эрозий нет/,
+  ],
   // What comes behind a conclusion is not in it.
   [
     'МРТ коленного сустава',

@@ -8,7 +8,7 @@ import { isAssistantOn, panel, type StudyReport, shownReport, shownTemplate } fr
 import { tell } from '../elements/elements.ts';
 import { drawAssistant } from '../review/draftView.ts';
 import { drawColumn } from './column/column.ts';
-import { assistant, assistantEvents, current } from './column/liveDraft.ts';
+import { assistant, assistantEvents } from './column/liveDraft.ts';
 import { startModel } from './column/model.ts';
 import { regionOf } from './lookups.ts';
 
@@ -47,7 +47,7 @@ async function followCloud(): Promise<void> {
 
 /** Typing has to stay quick. */
 const PAUSE_MS = 200;
-const following = pauseTimer(() => current()?.choices.concl && drawAssistant());
+const following = pauseTimer(() => shownReport()?.live && drawAssistant());
 
 export function startAssistant(): void {
   startModel();

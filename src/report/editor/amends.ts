@@ -1,7 +1,7 @@
 /** Whether a breath changes earlier words, rather than doing what was heard in it, and how. */
 import { PLAIN_FIX, takesBack } from '../language/corrections.ts';
 import { withCorrectionsApplied } from '../placing/appliedCorrections.ts';
-import { wordsIn } from '../placing/changedWords.ts';
+import { type Word, wordsIn } from '../placing/changedWords.ts';
 import type { Heard } from './commands.ts';
 import { ADVISES, amendedBy, cues, edited, freshIn, isValue, keepsAll } from './edited.ts';
 import { withoutThing } from './named.ts';
@@ -33,6 +33,7 @@ export function amends(told: string, said: string, heard: readonly Heard[]): boo
 /** What an order makes of what was told. */
 export function changedBy(told: string, order: string): string | undefined {
   const changed = amended(told, order) ?? (ADVISES.test(order) ? undefined : edited(told, order));
-  // «Позвонок исправь там l3» names no vertebra that was told.
-  return changed !== undefined && keepsAll(told, order, changed, isValue) ? changed : undefined;
+  // «Позвонок исправь там l3» names no vertebra that was told, and «второй размер» only which.
+  const isNew = (word: Word) => isValue(word) && word.kind !== 'ordinal';
+  return changed !== undefined && keepsAll(told, order, changed, isNew) ? changed : undefined;
 }

@@ -27,8 +27,6 @@ export interface Change {
   now: readonly string[];
   /** Where the order begins. */
   turn: number;
-  /** The two changes of which it consists. */
-  parts?: readonly unknown[];
   traits: () => string[];
 }
 
@@ -81,9 +79,6 @@ const NEAR = 25;
 
 /** So far from each other are values that may have changed places. */
 const MOST_BETWEEN = 14;
-
-/** So many places each of two new values may have. */
-const MOST_PLACES = 6;
 
 /**
  * `cues`: the words that only tell that something changes. The order begins at the word `turn`. What follows the new words goes on
@@ -141,8 +136,8 @@ function changesAsked(words: readonly Word[], turn: number, cues: ReadonlySet<st
 
   const isNamedAt = new Set(said.flat());
 
-  type Way = 'said' | 'form' | 'nominative' | 'anew' | 'side' | 'swap' | 'out' | 'both';
-  type Option = Omit<Change, 'traits' | 'turn' | 'parts'> & { way: Way; parts?: readonly Option[] };
+  type Way = 'said' | 'form' | 'nominative' | 'anew' | 'side' | 'swap' | 'out';
+  type Option = Omit<Change, 'traits' | 'turn'> & { way: Way };
   const options: Option[] = [];
   /** The order's words for one place: as they were said, and in the form of the old ones. */
   function put(from: number, to: number, newFrom: number, newTo: number): void {
@@ -161,7 +156,10 @@ function changesAsked(words: readonly Word[], turn: number, cues: ReadonlySet<st
     if (isSame)
       add(
         'form',
-        said.map((now, i) => inFormOf(now, old[i]!, text(from + i - 1), text(from + i + 1))),
+        // «6 недель» in the place of «4 недели»
+        said.map((now, i) =>
+          said[i - 1]?.kind === 'number' ? now.text : inFormOf(now, old[i]!, text(from + i - 1), text(from + i + 1)),
+        ),
       );
     if (said.length === 1 && /word|adj/.test(said[0]!.kind) && isNominative(old[0]!.bare))
       add('nominative', [nominative(said[0]!.text)]);
@@ -215,27 +213,6 @@ function changesAsked(words: readonly Word[], turn: number, cues: ReadonlySet<st
         !opposed.slice(from, to).includes(true)
       )
         options.push({ from, to, ...none, now: [], way: 'out' });
-  }
-  // «Глубину поставь 3, длину 19»
-  const isNewValue = ({ kind }: Word, i: number) =>
-    /number|ordinal/.test(kind) || (kind === 'level' && !said[i]!.length);
-  const values = order.flatMap((word, i) => (isNewValue(word, i) ? turn + i : []));
-  if (!goesOn && values.length === 2 && values[1]! - values[0]! > 1 && text(values[0]! + 1) !== 'на') {
-    const placesFor = (value: number) =>
-      words.slice(0, turn).flatMap((was, from): Option[] => {
-        const isMeant = timesNamed.has(starts[from]!) && mayReplace(words[value]!, was) && !isAgain(words[value]!, was);
-        const now = isMeant ? [inFormOf(words[value]!, was, text(from - 1), text(from + 1))] : [];
-        return isMeant ? [{ from, to: from + 1, newFrom: value, newTo: value + 1, now, way: 'said' }] : [];
-      });
-    const [ones, others] = values.map((value) => placesFor(value).slice(-MOST_PLACES)) as [Option[], Option[]];
-    for (const one of ones)
-      for (const other of others) {
-        const [first, last] = one.from < other.from ? [one, other] : [other, one];
-        if (first.from === last.from) continue;
-        const between = words.slice(first.to, last.from).map((word) => word.text);
-        const now = [...first.now, ...between, ...last.now];
-        options.push({ from: first.from, to: last.to, ...none, now, way: 'both', parts: [one, other] });
-      }
   }
 
   const subject = words[starts[turn - 1]!]!.bare;
@@ -295,12 +272,7 @@ function changesAsked(words: readonly Word[], turn: number, cues: ReadonlySet<st
     words.slice(from, to).every(({ kind }, i) => /prep|unit/.test(kind) || isNamedAt.has(from + i));
 
   function traitsOf(option: Option, names: number): string[] {
-    const { from, to, newFrom, newTo, now, way, parts } = option;
-    if (parts) {
-      const [one, other] = parts.map(({ from }) => from) as [number, number];
-      const inOrder = `both ${one < other} ${starts[one] === starts[other]}`;
-      return ['both', inOrder, ...parts.flatMap((part) => traitsOf(part, namesIn(part)))];
-    }
+    const { from, to, newFrom, newTo, now, way } = option;
     const [start, stop] = [starts[from]!, stops[from]!];
     const was = words[from]!;
     const isNew = newTo > newFrom;

@@ -1,7 +1,6 @@
 /** Orders that change what was dictated before. They do the same in the free dictation as by sections. */
 import { asOneStep, change } from '../document/changes.ts';
-import { isAdvice } from '../drafting/conclusion/advice.ts';
-import { alsoConcluded, conclusionRange } from '../drafting/conclusion/dictated.ts';
+import { conclusionRange } from '../drafting/conclusion/dictated.ts';
 import { tell } from '../elements/elements.ts';
 import { changedBy } from './amends.ts';
 import { changeLines, placesIn, turnTo } from './dictatedSections.ts';
@@ -99,17 +98,4 @@ export function conclude(): void {
   if (changeDictated(withConclusionLast) || at < 0) return;
   if (isFree()) addPhrase(`${sections[at]!.t}:`);
   else turnTo(at, sections[at]!.t);
-}
-
-/** Takes what was said last to a section; a conclusion says it once more. */
-export function moveLast(title: string): boolean {
-  const k = shownReport()!.sections.find(({ t }) => t === title)?.k;
-  return changeDictated((told) => {
-    const lines = told.split('\n');
-    const last = lines.at(-1)!;
-    // «К хирургу её, это в рекомендации» means no finding.
-    if (k === 'rec' && !isAdvice(last)) return undefined;
-    if (!k) return lines.toSpliced(-1, 0, `${title}:`).join('\n');
-    return [...(k === 'concl' ? lines : lines.slice(0, -1)), alsoConcluded(last, k)].join('\n');
-  });
 }

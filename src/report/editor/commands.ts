@@ -11,16 +11,16 @@ import { dWords } from '../language/forms.ts';
 import { isFormOf } from '../language/nearWords.ts';
 import { asWritten } from '../language/spelling.ts';
 import { withCorrectionsApplied } from '../placing/appliedCorrections.ts';
-import { isFinding, isNoun, isStructure } from '../placing/learned.ts';
+import { isFinding, isNoun, isSaidAbsent, isStructure } from '../placing/learned.ts';
 import { saysNormal } from '../placing/normal.ts';
 import { namesOrgan } from '../placing/organNames.ts';
-import { isAdjective, isPredicate, isPreposition } from '../placing/wordForms.ts';
+import { isAdjective, isPreposition } from '../placing/wordForms.ts';
 import { type AssistantOrder, assistantOrder } from './assistantOrders.ts';
 import { isToldIn } from './named.ts';
 import { nominative } from './nominative.ts';
 import { ADDING, ADDS, isOrdering, ordersIn, type SpokenOrder, usualness } from './orders.ts';
 import { autoNamed, cleanPhrase, fixWords, norm, sectionCalled, sectionNamed, stretchOf } from './phrases.ts';
-import { isName, longestName, WHERE, withWhole } from './wholeOrders.ts';
+import { longestName, WHERE, withWhole } from './wholeOrders.ts';
 
 export type VoiceCommand =
   | Exclude<SpokenOrder['asks'], 'turn' | 'put' | 'count' | 'auto' | 'talk'>
@@ -28,7 +28,6 @@ export type VoiceCommand =
   | 'keep'
   | 'conclude'
   | 'advise'
-  | 'move'
   | 'add';
 
 /** `said` by itself is not understood. */
@@ -38,8 +37,6 @@ export interface Order {
   autotext?: Autotext;
   /** What it speaks of: the words before a size, the finding that goes or gets more words. */
   of?: string;
-  /** The title of the section that takes what was said last. */
-  to?: string;
 }
 export type Heard = { words: string } | Order;
 
@@ -62,15 +59,6 @@ const isOfPatient = (word: string): boolean => isOfReport(word) || isAdjective(w
 const saysSomething = (text: string): boolean => /\d/.test(text) || dWords(text).some(isOfPatient);
 /** «Класс u2a», «ymrt2 n0»: nobody talks so. */
 const CODE = /[a-z]+\d|\d[a-z]/i;
-/** Not «почти» */
-const isToldOfPatient = (word: string): boolean =>
-  /\d/.test(word) ||
-  isFinding(word) ||
-  isNoun(word) ||
-  namesOrgan(word) ||
-  isAdjective(word) ||
-  /^с?(?:лев|прав)/.test(word) ||
-  (isPredicate(word) && !/^нет?$/.test(word));
 const lastOf = (text: string, end: RegExp): string => text.split(end).at(-1)!;
 
 /** «Её объём», «мне» */
@@ -100,14 +88,6 @@ function asSubject(order: SpokenOrder): string {
   return nominative(names, isPreposition(before) ? before : '');
 }
 
-/** «Правая нога»: reports say only the side. */
-function saysSide(name: string): boolean {
-  const [side = '', thing = '', ...others] = dWords(name);
-  const isKnown = [isStructure, namesOrgan, isAdjective, isPredicate].some((is) => is(thing));
-  const isFound = isFinding(thing) && usualness(thing) === 3;
-  return /^(?:лев|прав)/.test(side) && thing !== '' && !isKnown && !isFound && !others.length;
-}
-
 /** What turns to the section that an order names, or to something in it: what comes next is said of that. */
 function turnTo(order: SpokenOrder, { sections }: Around): string {
   const name = asSubject(order);
@@ -116,8 +96,7 @@ function turnTo(order: SpokenOrder, { sections }: Around): string {
   if (called && (!isOther || /раздел/i.test(order.said))) return `${called.t}:`;
   // «Перейди к холедоху» and «теперь левая», but «ну, теперь цифры»
   const words = dWords(name);
-  if (saysSide(name)) return capitalised(`${words[0]}:`);
-  if (words.some(isFinding)) return '';
+  if (words.some((word) => isFinding(word) && usualness(word) === 3)) return '';
   const isKnown =
     TO_LEVEL.test(name) || words.some((word) => isStructure(word) || namesOrgan(word) || /^(?:лев|прав)/.test(word));
   return isKnown ? capitalised(`${name}:`) : '';
@@ -144,25 +123,9 @@ function addedIn(order: string): string {
 
 const EARLIER = /(?:^| )(?:предыдущ|прошл)/i;
 
-/** What an order takes back: what it names, «первую фразу», «предыдущее» behind another phrase; else the last phrase. */
-function phraseMeant({ said, names }: SpokenOrder, before: string, around: Around): string | undefined {
-  const phrases = around.before.trim().split(/\n|(?<=[.!?])\s/);
-  if (/(?:^| )перв(?:ую|ое|ый) (?:фраз|предлож|строк)/i.test(said)) return phrases[0];
-  if (/(?:^| )предпоследн/i.test(said) && !names) return phrases.at(-2);
-  if (EARLIER.test(said) && !names && before !== around.before) return phrases.at(-1);
-  // «Фразу, что отёка нет, убери»
-  const [, that = ''] = /(?:^| )(?:фразу|то|про|сотри|убери|удали|вычеркни) что (.+)$/i.exec(said) ?? [];
-  const verb = that.split(' ').findIndex((word) => isOrdering(norm(word)));
-  // «То, что я сказал про печень, сотри»
-  if (that)
-    return that
-      .split(' ')
-      .slice(0, verb < 0 ? undefined : verb)
-      .join(' ')
-      .replace(/^(?:я )?(?:сказал|говорил|надиктовал)[а-я]* (?:про )?/i, '');
-  // «Тендинит из заключения вычеркни»
-  const [, concluded] = /(?:^| )(\S+) из (?:заключени|рекомендаци)/i.exec(said) ?? [];
-  if (concluded) return concluded;
+/** What an order takes back: what it names, «первую фразу», else the last phrase. */
+function phraseMeant({ said, names }: SpokenOrder, before: string): string {
+  if (/(?:^| )перв(?:ую|ое|ый) (?:фраз|предлож|строк)/i.test(said)) return before.trim().split(/\n|(?<=[.!?])\s/)[0]!;
   if (names || /последн|фраз|предлож|строк/i.test(said)) return names;
   // «Анализ сотри, он его сдал», but «сотри, это складка»
   const last = dWords(lastOf(before.trim(), /\n|[.!?]\s/));
@@ -217,20 +180,17 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
       const preposition = prepositionIn(order);
       // «Добавь, что в верхушке»
       const isAdded = / что /.test(said.slice(0, said.indexOf(names))) || (!place && ADDS.test(said));
-      // «Про узел туда же добавь»
-      const isToThing =
-        ADDS.test(said) && said.startsWith(`${names} `) && /[уюе]$/.test(names) && isToldIn(toldIn(around), names);
+      // «Узлу допиши»
+      const isToThing = /[ую]$/.test(names) && said.startsWith(`${names} `);
       const isOfTold =
         (isToThing || /^(?:ко?|про|у|где)$/.test(preposition)) && !/(?:^| )(?:туда|сюда)(?= |$)/i.test(said);
-      // «Плевру дополни · утолщена»
-      const isDescribed = place !== '' && rest !== '' && names !== '';
-      const isPlace = k !== undefined || (/^(?:во?|на)$/.test(preposition) && !isAdded) || isOfTold || isDescribed;
+      const isPlace = k !== undefined || (/^(?:во?|на)$/.test(preposition) && !isAdded) || isOfTold;
       const speaksOfTold =
         /(?:^| )(?:его|е[её]|их|эт[а-я]+|последн[а-я]+|предыдущ[а-я]+|фраз[а-я]+|стро[а-я]+|сказ[а-я]+)(?= |$)/i.test(
           said,
         );
       // «Запиши его в рекомендации»
-      if (to && isAlone && speaksOfTold) return { heard: [{ said, command: 'move', to }] };
+      if (to && isAlone && speaksOfTold) return { heard: [{ said }] };
       // «И спленомегалию впиши в заключение»
       const own =
         speaksOfTold || (isOfTold && rest)
@@ -268,20 +228,11 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
     case 'auto':
       return { heard: [{ said }] };
     case 'undo': {
-      // «Дренаж можно убрать»
-      if (
-        /(?:^| )(?:можно|следует|рекоменд[а-яё]+) [а-яё]+ть(?: |$)/i.test(said) &&
-        names &&
-        !/фраз|слов|строк|предлож|заключ|протокол/i.test(said)
-      )
-        return { heard: [], told: said };
       if (/(?<![а-яё])слов[оа](?![а-яё])/i.test(said))
         return { heard: [{ said: names ? `слово ${names}` : said, command: 'edit' }] };
       const [, instead = ''] = INSTEAD.exec(said) ?? CORRECTS_EARLIER.exec(said) ?? [];
-      const of = phraseMeant(order, before, around);
-      const place = instead && TO_LEVEL.test(asWritten(of ?? '')) ? turnTo({ ...order, names: of! }, around) : '';
-      const undo = { said: said.replace(INSTEAD, ''), command: 'undo' as const, of };
-      return { heard: place ? [undo, { words: place }] : [undo], told: instead };
+      const of = phraseMeant(order, before);
+      return { heard: [{ said: said.replace(INSTEAD, ''), command: 'undo', of }], told: instead };
     }
     case 'count': {
       if (/(?:^| )не /i.test(said)) return { heard: [] };
@@ -292,9 +243,6 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
     }
     case 'size': {
       const isSize = /мер/i.test(said);
-      // «Вставь размер, выпота нет»
-      if (dWords(names).some((word) => word === 'нет' || isPredicate(word)))
-        return { heard: [{ said, command: 'size' }], told: names };
       // «Вставь холецистит» asks for a text that nobody has stored.
       if (!isSize && dWords(said).some(isFinding)) return { heard: [{ said }] };
       const told = `${around.before}\n${before}`;
@@ -312,17 +260,12 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
       return { heard: names ? named.map((name) => ({ words: `${name} норма` })) : [{ said, command: 'norm' }] };
     }
     case 'edit':
-      // «Последнюю фразу перепиши · старая деформация»
-      if (/(?:^| )(?:фраз|предложени|строк)/i.test(said) && dWords(rest).some(isOfReport))
-        return { heard: [{ said, command: 'undo', of: phraseMeant(order, before, around) }] };
       // «Поменяй на 23, я перемерила»
       return { heard: [{ said: said.replace(/(?<=\d(?:\s?[мс]м)?),? я [а-яё ]+$/i, ''), command: 'edit' }] };
     case 'talk':
       return { heard: [], told: `${denial} ${names}` };
     // A new paragraph within a breath only ends the sentence before.
     case 'line':
-      // «Стеатоз поставь отдельной строкой»
-      if (isAlone && names && isToldIn(lastOf(around.before.trim(), /\n/), names)) return { heard: [] };
       return { heard: [isAlone && !names ? { said, command: 'line' } : { words: 'абзац' }], told: names };
     case 'stop':
       return rest || names ? { heard: [], told: `${denial} ${names}` } : { heard: [{ said, command: 'stop' }] };
@@ -346,8 +289,6 @@ function withoutOnward(words: string, around: Around): string {
   const onward = ONWARD.exec(words);
   if (!onward || isPreposition(onward[1]!)) return words;
   const [told, rest] = [words.slice(0, onward.index), words.slice(onward.index + onward[0].length)];
-  if (!told && (isName(rest, around.sections) || saysSide(rest)))
-    return turnTo({ asks: 'turn', names: rest, said: words, start: 0, end: words.length }, around);
   // «Видны дальше сорок шестого среза»
   if (told && !dWords(rest).slice(0, 3).some(isStructure)) return words;
   const here = sectionOf(lastOf(told || before.trim(), /\n|[.!?]\s/));
@@ -425,25 +366,34 @@ function withAdded(parts: readonly Heard[]): Heard[] {
   return [...parts.slice(0, at), added, ...withAdded(parts.slice(parts.indexOf(next) + 1))];
 }
 
-/** «Аорта», «L3-L4» and «следующий уровень L3-L4» by themselves turn there, but neither «на уровне L3-L4» nor «справа L3-L4». */
+/** «L3-L4» and «следующий уровень L3-L4» by themselves turn there, but neither «на уровне L3-L4» nor «справа L3-L4». */
 function partNamed(words: string, sections: readonly SectionHeading[]): string | undefined {
   const [, lead = '', level] = TO_LEVEL.exec(words) ?? [];
   const isOfName = (word: string) => /^(?:с|выше|ниже|следующ.*|уров.*|диск.*|сегмент.*)$/.test(word);
-  if (level) return dWords(lead).every(isOfName) ? (sections[sectionNamed(sections, level)]?.t ?? level) : undefined;
-  const isCalled = ({ k, aliases = [] }: SectionHeading) => !k && aliases.some((name) => norm(name) === norm(words));
-  return !isFinding(norm(words)) && sections.some(isCalled) ? words : undefined;
+  return level && dWords(lead).every(isOfName) ? (sections[sectionNamed(sections, level)]?.t ?? level) : undefined;
+}
+
+/** «Гемартроз, нет, напиши синовит» */
+const WRITE_INSTEAD = /([а-яё]+),? нет,? (?:на)?пиши(?:те)? (?=[а-яё]{4,}$)/i;
+
+/** «Корешки свободны, теперь L5-S1» is taken for words of the report. */
+const NOW_LEVEL = /(?<![а-яё])теперь ((?:th|[cls])\d+(?:-(?:th|[cls])?\d+)?)(?![\d-])/i;
+function levelAhead(phrase: string): SpokenOrder[] {
+  const found = NOW_LEVEL.exec(phrase);
+  if (!found) return [];
+  const [said, names = ''] = found;
+  return [{ asks: 'turn', said, names, start: found.index, end: found.index + said.length }];
 }
 
 const ASKS_WHAT = /(?:^| )(?:какой|сколько)(?= |$)/i;
-
-const takesOut = (part: Heard): part is Order => 'command' in part && part.command === 'undo';
 
 /** The parts of one breath in the order in which they were said. */
 export function heardIn(said: string, around: Around): Heard[] {
   const { before, autotexts, sections } = around;
   const phrase = fixWords(said.trim(), around.dictionary)
     .replace(CONCLUSION, '$1заключение')
-    .replace(/^(?:тьфу|блин),? (?=[а-яё\d])/i, 'ой ');
+    .replace(/^(?:тьфу|блин),? (?=[а-яё\d])/i, 'ой ')
+    .replace(WRITE_INSTEAD, (whole, was: string) => (isNoun(was) && !isSaidAbsent(was) ? '' : whole));
   const normal = norm(phrase);
   // «Сагиттальный», «селезёнка»: what comes next belongs to it.
   const last = dWords(lastOf(before, /\n/));
@@ -459,7 +409,8 @@ export function heardIn(said: string, around: Around): Heard[] {
     : autoNamed(autotexts, normal);
   if (autotext) return [{ autotext, said: phrase }];
 
-  const orders = ordersIn(phrase).filter(({ asks, said }) => asks !== 'talk' || !CODE.test(said));
+  const known = ordersIn(phrase).filter(({ asks, said }) => asks !== 'talk' || !CODE.test(said));
+  const orders = known.length ? known : levelAhead(phrase);
   // «Объём сотри» asks for none.
   const mayAsk = orders.every(({ asks }) => /count|size|put/.test(asks) || (asks === 'talk' && ASKS_WHAT.test(phrase)));
   const request =
@@ -471,19 +422,13 @@ export function heardIn(said: string, around: Around): Heard[] {
     const heardOf = (text: string, before: string) =>
       /[а-яёa-z\d]/i.test(text) ? heardIn(text, { ...around, before, dictionary: '' }) : [];
     const asked = phrase.slice(request.start, request.end).trim();
-    const parts = [...heardOf(head, before), counted(request.asked, asked, told)];
-    if ('words' in parts.at(-1)! || !/\d/.test(rest)) return [...parts, ...heardOf(rest, `${before}\n${head}`)];
-    // «Посчитай объём · узла 30 на 20 на 10 мм»
-    const sized = /^\d/.test(rest) || isNoun(dWords(rest)[0]!) ? rest : `размеры ${rest}`;
-    const later = counted(request.asked, asked, `${told}\n${sized}`);
-    return [...parts.slice(0, -1), ...heardOf('words' in later ? sized : rest, `${before}\n${head}`), later];
+    return [...heardOf(head, before), counted(request.asked, asked, told), ...heardOf(rest, `${before}\n${head}`)];
   }
 
   const parts: Heard[] = [];
   let [from, text, isAdded] = [0, '', false];
   const report = () => wordsOf(isAdded ? asAdded(text) : text, sections);
   for (const found of orders) {
-    if (found.start < from) continue;
     // «Ой», «стоп, нет, левая» correct what was said.
     if (correctsWords(found.asks, phrase.slice(found.start))) {
       text += phrase.slice(from, found.end).replace(/стоп,? ?(нет,? ?)?/i, 'нет ');
@@ -502,24 +447,13 @@ export function heardIn(said: string, around: Around): Heard[] {
     const isNamedUndo = order.asks === 'undo' && order.names !== '';
     const [lead = ''] = (order.asks === 'turn' || isNamedUndo ? THERE : /^ что(?= )/).exec(phrase.slice(from)) ?? [];
     from += lead.length;
-    const isReason =
-      order.asks === 'undo' &&
-      !INSTEAD.test(order.said) &&
-      !dWords(phrase.slice(from)).some((word) => !isOf(word) && isToldOfPatient(word));
     const rest = phrase.slice(from);
-    // «Остальные связки как обычно · без изменений»
-    const isSaidAgain = order.asks === 'norm' && rest !== '' && saysNormal(rest) && !dWords(rest).some(isStructure);
-    if ((/talk|undo/.test(order.asks) && !saysSomething(rest)) || isReason || isSaidAgain) from = phrase.length;
+    if (/talk|undo/.test(order.asks) && !saysSomething(rest)) from = phrase.length;
     const { heard, told = '' } = called
       ? { heard: [{ autotext: autoNamed(autotexts, norm(called))!, said: called }] }
       : obeyed(order, isTold ? phrase.slice(0, order.start).trim() : before, norm(phrase.slice(from)), around);
-    // «Про правую убери · там только отёк»
-    const place = isNamedUndo && lead && from < phrase.length ? turnTo(order, around) : '';
-    if (place) heard.push({ words: place });
     // What is said around a mere aside is one phrase.
     if (heard.length) {
-      // «Погоди, я перепутал, · поменяй местами»
-      if (order.asks === 'edit' && onlyTakesBack(text)) text = '';
       // «Киста почки, запиши в дополнительно», «узел внеси в заключение · и посоветуй УЗИ»
       const next = phrase.slice(from, orders.find(({ asks, start }) => asks === 'put' && start >= from)?.start);
       const isBehind = (order.asks === 'put' || /^(?:это )?в /i.test(order.said)) && !next.trim();
@@ -533,12 +467,7 @@ export function heardIn(said: string, around: Around): Heard[] {
     text += ` ${told}`;
   }
   text += phrase.slice(from);
-  // «Предложение про жидкость · сотри, это петля кишки»
-  const isSaidTwice = (part: Heard, i: number) => {
-    const last = parts[i - 1];
-    return takesOut(part) && !part.of && last !== undefined && takesOut(last);
-  };
-  if (from) return withAdded([...parts.filter((part, i) => !isSaidTwice(part, i)), ...report()]);
+  if (from) return withAdded([...parts, ...report()]);
   const words = withAdviceNamed(withoutOnward(cleanPhrase(phrase, ''), around));
   // «L4-L5 здесь грыжа»
   const [name = words, rest = ''] = / (?:здесь|тут|там) /.test(words) ? words.split(/ (?:здесь|тут|там) (.*)/s) : [];

@@ -4,7 +4,7 @@ import { memoizeByText } from '../../base/memoizeByText.ts';
 import { plural } from '../../kit/wording/plural.ts';
 import { ONE_MORE, PLAIN_FIX } from '../language/corrections.ts';
 import { asWritten } from '../language/spelling.ts';
-import { likeness, type Word, wordsIn } from '../placing/changedWords.ts';
+import { isForm, likeness, ordinalIn, type Word, wordsIn } from '../placing/changedWords.ts';
 import { isFinding, isStructure } from '../placing/learned.ts';
 import { rankerOf } from '../placing/ranker.ts';
 import { type Change, changesBy, changesWithin, FAR, isMarked } from './askedChanges.ts';
@@ -16,10 +16,10 @@ import { pairOf } from './orderTraits.ts';
 export const cues = new Set(learned.cues);
 
 /**
- * So sure it has to be where the doctor orders a change, where words say that something changes, in a breath or within one, and of any
- * other breath.
+ * So sure it has to be where the doctor orders a change, where words say that something changes, in a breath or within one, and there
+ * behind «ой, нет».
  */
-const SURE = { ordered: 0.65, marked: 0.6, within: 0.7, other: 0.97 };
+const SURE = { ordered: 0.65, marked: 0.7, within: 0.9, twice: 0.45 };
 
 /** So many words has a breath that changes something. */
 const LONGEST = 25;
@@ -64,12 +64,30 @@ function withChange(text: string, words: readonly Word[], { from, to, newFrom, n
   );
 }
 
-/** Of «вместо 6 напиши 7» only one number is new. */
-const NAMES_OLD = /(?<![а-яё])(?:не|вместо) |\d на \d/;
+/** Whether a change is the one that the breath names: «не простая киста, а гемангиома», «второй размер кисты на 8 мм». */
+function isNamedBy(words: readonly Word[], turn: number): (change: Change) => boolean {
+  const which = words.findIndex(({ kind }, at) => at >= turn && kind === 'ordinal' && words[at + 1]?.bare === 'размер');
+  const isNumber = (at: number) => words[at]?.kind === 'number';
+  const placeInSize = (at: number): number =>
+    words[at - 1]?.text === 'на' && isNumber(at - 2) ? placeInSize(at - 2) + 1 : 1;
+  const unitBehind = (at: number) => words.slice(at).find(({ kind }) => kind === 'unit')?.text;
+  if (which > 0)
+    return ({ from, to, newFrom }) =>
+      isNumber(from) &&
+      to === from + 1 &&
+      isNumber(newFrom) &&
+      placeInSize(from) === ordinalIn(words[which]!.bare) &&
+      [undefined, unitBehind(from)].includes(unitBehind(newFrom));
+  const link = words.findIndex(({ text }, at) => at > turn && text === 'а');
+  const old = /^не /.test(words[turn]?.text ?? '') && link > 0 ? words.slice(turn, link) : [];
+  const isSaid = ({ bare }: Word, was: Word) => bare === was.bare || isForm(bare, was.bare);
+  return ({ from, to, newFrom }) =>
+    newFrom === link + 1 && to - from === old.length && old.every((word, i) => isSaid(word, words[from + i]!));
+}
 
 /** The likeliest of all that a breath may change in what was told, and how sure that is. */
 const likeliestOf = (changesOf: typeof changesBy, score: ReturnType<typeof rankerOf>, goesOn = false) =>
-  memoizeByText((text): { text: string; rest: string; sure: number } | undefined => {
+  memoizeByText((text): { text: string; sure: number } | undefined => {
     const all = wordsIn(text);
     const at = all.findIndex(({ start }) => start > text.lastIndexOf('\n'));
     const words = all.slice(Math.max(0, at - FAR));
@@ -79,11 +97,11 @@ const likeliestOf = (changesOf: typeof changesBy, score: ReturnType<typeof ranke
     const keyOf = ({ from, to, now, turn, newTo }: Change) =>
       [...texts.slice(0, from), ...now, ...texts.slice(to, turn), ...(goesOn ? texts.slice(newTo) : [])].join(' ');
     const results = new Map<string, { change: Change; most: number; odds: number }>();
-    let sum = 1;
     const isShort = turn > 0 && (goesOn || words.length - turn <= LONGEST);
-    const namesOld = NAMES_OLD.test(text.slice(text.lastIndexOf('\n') + 1));
-    for (const change of isShort ? changesOf(words, turn, cues) : []) {
-      if (change.parts && namesOld) continue;
+    const changes = isShort ? changesOf(words, turn, cues) : [];
+    const named = goesOn ? [] : changes.filter(isNamedBy(words, turn));
+    let sum = named.length ? 0 : 1;
+    for (const change of named.length ? named : changes) {
       const odds = Math.exp(Math.min(50, score(change.traits())));
       const left = keyOf(change);
       const known = results.get(left);
@@ -98,15 +116,15 @@ const likeliestOf = (changesOf: typeof changesBy, score: ReturnType<typeof ranke
     const [first, ...others] = results.values();
     const best = first && others.reduce((best, one) => (one.odds > best.odds ? one : best), first);
     const rest = best && goesOn ? text.slice(words[best.change.newTo - 1]!.end) : '';
-    return best && { text: withChange(text, words, best.change), rest, sure: best.odds / sum };
+    return best && { text: withChange(text, words, best.change) + rest, sure: best.odds / sum };
   });
 const likeliest = likeliestOf(changesBy, rankerOf(learned));
 const likeliestWithin = likeliestOf(changesWithin, rankerOf(learned.within), true);
 
-/** What was told with what the words behind «нет» or «ой» change in it, and the rest of them, which goes on. */
-export function turnedBack(told: string, said: string): { text: string; rest: string } | undefined {
+/** What was told with what the words behind «нет» or «ой» change in it, and those of them that go on. */
+export function turnedBack(told: string, said: string): string | undefined {
   const found = ordersChange(said) ? undefined : likeliestWithin(`${told}\n${said}`);
-  return found && found.sure > SURE.within ? found : undefined;
+  return found && found.sure > (/^ой,? нет/i.test(said) ? SURE.twice : SURE.within) ? found.text : undefined;
 }
 
 /** What was told, with what an order changes; undefined where it isn't plain what is meant. */
@@ -161,63 +179,53 @@ export function freshIn(told: string, said: string): Word[] {
 const ordersChange = (said: string): boolean =>
   wordsIn(said).some(({ text }) => isOrdering(text) && !ADVISES.test(text) && !/^(?:извин|прост)/.test(text));
 
-/** What a breath changes that may as well speak of another finding; undefined where it isn't plain that it speaks of this one. */
+/** What an order changes, or a breath that may as well speak of another finding; undefined where it isn't plain that it speaks of this one. */
 function amendedByAll(told: string, said: string): string | undefined {
   const isOrdered = ordersChange(said);
-  if (ADDS.test(said) || (!isOrdered && (ONE_MORE.test(said) || ADVISES.test(said)))) return undefined;
-  const changed = edited(told, said, isOrdered ? SURE.ordered : isMarked(said, cues) ? SURE.marked : SURE.other);
+  // «Правая пазуха воздушная» behind «в левой пазухе киста» speaks of both.
+  const isMeant = isOrdered || (isMarked(said, cues) && !ONE_MORE.test(said) && !ADVISES.test(said));
+  if (ADDS.test(said) || !isMeant) return undefined;
+  // «Нет, слева» speaks of the last breath, but may go on with «справа нет».
+  const isSide = /^(?:нет|вернее|точнее),? с(?:лева|права)$/i.test(said) && !/ нет$/i.test(told);
+  const last = isSide ? told.lastIndexOf('\n') + 1 : 0;
+  const ofLast = edited(told.slice(last), said, isOrdered ? SURE.ordered : SURE.marked);
+  const changed = ofLast && told.slice(0, last) + ofLast;
   // «Камень 6 мм · ой, там два камня» says nothing of the size.
   const isLost = !isOrdered && changed !== undefined && unitsIn(changed) < unitsIn(told);
   return changed !== undefined && changed !== told && !isLost && keepsAll(told, said, changed) ? changed : undefined;
 }
 
-/** «Спазма нет» in a breath with an order: words of reports, and of something that nobody spoke of before. */
-function isOtherRemark(told: readonly Word[], words: readonly Word[]): boolean {
-  const isThing = ({ bare, kind }: Word) => kind === 'word' && bare.length > 3 && usual(bare) > 1 && !cues.has(bare);
-  const things = words.filter(isThing);
-  return (
-    words.some(({ kind }) => /pred|number|not|adj/.test(kind)) &&
-    things.length > 0 &&
-    !things.some((word) => told.some((one) => /same|form/.test(likeness(word, one))))
-  );
-}
-
-/** «Мозг смещён, · извини, миндалины на 9», «шейку сделай 3, · спазма нет»: a breath that says something else beside its order. */
-function apart(told: string, said: string): { before: string; order: string; behind: string } | undefined {
+/** «Шейку сделай 3, · спазма нет», «мозг смещён, · извини, миндалины на 9»: an order, and what its breath tells beside it. */
+function apart(told: string, said: string): [order: string, beside: string] {
   const [before, words] = [told, said].map(wordsIn) as [Word[], Word[]];
-  const asks = words.map(({ text }) => isOrdering(text) || PLAIN_FIX.test(text) || (cues.has(text) && usual(text) < 3));
-  const [first, last] = [asks.indexOf(true), asks.lastIndexOf(true)];
-  const start = (at: number) => words[at]!.start;
+  const asks = ({ text }: Word) => isOrdering(text) || PLAIN_FIX.test(text) || (cues.has(text) && usual(text) < 3);
+  const [first, last] = [words.findIndex(asks), words.findLastIndex(asks)];
   const isAgain = (word: Word) => word.kind === 'word' && before.some((one) => /same|form/.test(likeness(word, one)));
-  // «Перелом c6, извините, c7» speaks of the same.
-  if (first > 1 && words.slice(first).some(isAgain) && isOtherRemark(before, words.slice(0, first)))
-    return { before: said.slice(0, start(first)).trim(), order: said.slice(start(first)), behind: '' };
+  const isThing = ({ bare, kind }: Word) => kind === 'word' && bare.length > 3 && usual(bare) > 1 && !cues.has(bare);
+  /** Words of reports, and of something that nobody spoke of before. */
+  const isOther = (some: readonly Word[]) =>
+    some.some(isThing) &&
+    !some.filter(isThing).some(isAgain) &&
+    some.some(({ kind }) => /pred|number|not|adj/.test(kind));
   const next = words.findIndex(
     ({ text, kind }, at) =>
-      at > last &&
+      at > Math.max(1, last) &&
       !/number|unit/.test(kind) &&
-      at > 1 &&
       !usual(pairOf(words[at - 1]!.text, text)) &&
-      isOtherRemark(before, words.slice(at)),
+      isOther(words.slice(at)),
   );
-  return next < 0 || first < 0
-    ? undefined
-    : { before: '', order: said.slice(0, start(next)).trim(), behind: said.slice(start(next)) };
-}
-
-/** Whether the words of a part were rather said to somebody. */
-function isOrder(said: string, part: string): boolean {
-  const [from, orders] = [said.indexOf(part), ordersIn(said)];
-  const isSaidToOther = ({ start }: Word) => orders.some((one) => one.start <= from + start && from + start < one.end);
-  return wordsIn(part).every(isSaidToOther);
+  const isBehind = first > 1 && words.slice(first).some(isAgain) && isOther(words.slice(0, first));
+  const at = isBehind ? words[first]!.start : (first >= 0 && words[next]?.start) || said.length;
+  const parts = [said.slice(0, at).trim(), said.slice(at)] as [string, string];
+  return isBehind ? [parts[1], parts[0]] : parts;
 }
 
 /** What a breath changes that holds no correction of its own. */
 export function amendedBy(told: string, said: string): string | undefined {
-  const parts = isMarked(said, cues) ? apart(told, said) : undefined;
-  if (!parts) return amendedByAll(told, said);
-  const changed = amendedByAll(told, parts.order);
+  const [order, beside] = isMarked(said, cues) ? apart(told, said) : [said, ''];
+  const changed = amendedByAll(told, order);
   // «Лор смотрел, чисто там»
-  const isTold = (part: string) => part !== '' && !isOrder(said, part);
-  return changed === undefined ? undefined : [changed, ...[parts.before, parts.behind].filter(isTold)].join('\n');
+  const at = said.indexOf(beside);
+  const isOrder = ordersIn(said).some(({ start, end }) => start <= at && at + beside.length <= end);
+  return changed === undefined || !beside || isOrder ? changed : `${changed}\n${beside}`;
 }

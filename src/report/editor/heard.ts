@@ -18,6 +18,7 @@ import { asPhrase, asSentence, distinct, sentencesOf } from '../language/forms.t
 import { isSegmentTitle } from '../language/segments.ts';
 import { asWritten } from '../language/spelling.ts';
 import { leadingMark } from '../language/spokenMarks.ts';
+import { withCorrectionsApplied } from '../placing/appliedCorrections.ts';
 import { isFinding } from '../placing/learned.ts';
 import { readerOf } from '../placing/reportReader.ts';
 import { isAdjective, isPreposition } from '../placing/wordForms.ts';
@@ -26,7 +27,7 @@ import { isAssembling } from '../review/draftState.ts';
 import { tail } from '../review/keptDraft.ts';
 import { amends } from './amends.ts';
 import { autotexts, insertAutotext } from './autotexts.ts';
-import { addTo, conclude, dictated, dropLast, edit, moveLast, takeOut } from './changedDictation.ts';
+import { addTo, conclude, dictated, dropLast, edit, takeOut } from './changedDictation.ts';
 import { answerTo } from './choices.ts';
 import { type Heard, heardIn, type VoiceCommand } from './commands.ts';
 import { addSpleenIndex, endSentence, intoSections, lastTold, sectionOf, turnTo } from './dictatedSections.ts';
@@ -36,7 +37,7 @@ import { inputTarget, insertText, isGapPointedAt, logText } from './insertText.t
 import { type Choice, isChoice, textOf } from './markup.ts';
 import { insertLast } from './measurements.ts';
 import { isToldIn } from './named.ts';
-import { asksForChange, asksToReplace, orderLeftOpen } from './openOrders.ts';
+import { asksForChange, asksToReplace, correctsPlace, orderLeftOpen } from './openOrders.ts';
 import { type OpenReport, PREAMBLE } from './openReport.ts';
 import { isOrdering } from './orders.ts';
 import { namesOfPatient, panelStudy } from './panelStudy.ts';
@@ -117,12 +118,6 @@ function takeBack(said: string, named?: string): void {
     return;
   }
   const { doc } = panel.shown!.state;
-  // «Убери размер» behind «очаг плотный» means that of another phrase.
-  const last = toUndo.doc === doc ? dictated().split('\n').at(-1)! : '';
-  if (/размер/i.test(said) && last && !/(?<![\wа-яё-])\d|_/i.test(last)) {
-    EVERYWHERE.edit!(said);
-    return;
-  }
   const isOfPhrase = doc === changedByOrder && !/отмен/i.test(said);
   if (!isOfPhrase || !dropLast()) undoLast();
 }
@@ -185,7 +180,6 @@ const EVERYWHERE: Partial<Record<VoiceCommand, Action>> = {
   advise: (_, words) =>
     words ? addToEnd(words, 'rec') : write(`${shownReport()!.sections.find(({ k }) => k === 'rec')!.t}:`),
   edit: (said) => edit(said) || notUnderstood(said),
-  move: (said, to) => moveLast(to!) || notUnderstood(said),
   add: (words, to) => {
     if (addTo(to!, words)) return;
     write(words);
@@ -202,6 +196,7 @@ const ACTIONS: Partial<Record<VoiceCommand, Action>> = {
   line: () => insertRaw('\n'),
   next: goOn,
   prev: goBack,
+  spleen: (said) => EVERYWHERE.edit!(said),
 };
 
 /** What the section says that takes the next phrase. */
@@ -466,7 +461,8 @@ export function heard(said: string): void {
   const isPlain =
     changed === undefined && /(?:^| )(?:последн|фраз|предлож|строк)/i.test(own) && found.every(takesBackPhrase);
   const isAmending = !isPlain && amends(told, own, found);
-  const parts: Heard[] = isAmending ? [{ said: own, command: 'edit' }] : found;
+  const isUnclear = correctsPlace(own) && withCorrectionsApplied(`${told}\n${own}`).text.endsWith(own);
+  const parts: Heard[] = isAmending ? [{ said: own, command: 'edit' }] : isUnclear ? [{ said: own }] : found;
   const { doc } = panel.shown!.state;
   const isAside = !parts.length;
   const isUndo = !isAside && parts.every(takesBackPhrase);
@@ -482,7 +478,7 @@ export function heard(said: string): void {
   const act = () => {
     for (const part of steps ? parts : []) {
       if ('words' in part) write(part.words);
-      else if (part.command) obey(part.command, part.said, part.to ?? part.of);
+      else if (part.command) obey(part.command, part.said, part.of);
       else if (part.autotext) callAutotext(part.autotext, part.said);
       else notUnderstood(part.said);
     }
@@ -493,7 +489,7 @@ export function heard(said: string): void {
   // «Перепиши: остеофиты сужают пространство» only wrote that beside the words before.
   if (isOnlyWords && asksToReplace(own, breath.told)) keepOpen(orderLeftOpen(own, breath.told));
   const now = panel.shown!.state.doc;
-  const changesWords = parts.some((part) => 'command' in part && /^(?:edit|move)$/.test(part.command ?? ''));
+  const changesWords = parts.some((part) => 'command' in part && part.command === 'edit');
   const isWritten = now !== doc && now !== leftOpen;
   if (changesWords && isWritten) changedByOrder = now;
   toUndo = { doc: now, steps: stepsBehind(said, isAside, isUndo, isWritten), isAside };

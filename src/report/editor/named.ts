@@ -5,7 +5,7 @@ import { onlyTakesBack } from '../language/corrections.ts';
 import { isFormOf } from '../language/nearWords.ts';
 import { sideOf } from '../placing/changedWords.ts';
 import { withCommas } from '../placing/commas.ts';
-import { isFinding, isNoun, isStructure } from '../placing/learned.ts';
+import { isFinding, isNoun, isSaidAbsent, isStructure } from '../placing/learned.ts';
 import { namesOrgan } from '../placing/organNames.ts';
 import { piecesOf } from '../placing/remarks.ts';
 import { isAdjective, isOblique, isPredicate, isPreposition } from '../placing/wordForms.ts';
@@ -108,7 +108,9 @@ function nameIn({ text, start }: Part, named: readonly string[]): Part | undefin
   const placeOf = (isNamed: (word: string) => boolean) => words.findIndex((one) => isNamed(firstOf(one.text)));
   const first = placeOf((told) => isSame(told, named[0]!));
   let at = first < 0 ? placeOf((told) => named.some((word) => isSame(told, word))) : first;
-  const isOwn = [isNoun, isAdjective, isFound].some((is) => is(firstOf(words[at]?.text ?? '')));
+  const own = firstOf(words[at]?.text ?? '');
+  // «Следы выпота»
+  const isOwn = [isNoun, isAdjective, isFound].some((is) => is(own)) && !isSaidAbsent(own);
   while (at > 0 && describesNoun(firstOf(words[at - 1]!.text))) at--;
   const before = firstOf(words[at - 1]?.text ?? '');
   if (/^(?:со?|без)$/.test(before)) return words[at - 1];

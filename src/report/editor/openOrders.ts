@@ -1,6 +1,6 @@
 /** Orders to change the report that were heard and not carried out. The doctor is asked about them before it leaves. */
 import type { OpenOrder } from '../../base/records/report.ts';
-import { PLAIN_FIX } from '../language/corrections.ts';
+import { PLAIN_FIX, takesBack } from '../language/corrections.ts';
 import { sentencesOf } from '../language/forms.ts';
 import { asWritten } from '../language/spelling.ts';
 import { likeness, type Word, wordsIn } from '../placing/changedWords.ts';
@@ -29,8 +29,16 @@ const tellsValue = (words: readonly Word[]): boolean =>
         (!words[i + 1] || /unit|not|prep/.test(words[i + 1]!.kind) || isOrdering(words[i + 1]!.text))),
   );
 
+/** «Вернее в средней» says nothing by itself. */
+export const correctsPlace = (said: string): boolean =>
+  PLAIN_FIX.test(said) &&
+  takesBack(said) &&
+  wordsIn(said).some(({ kind }) => /adj|side/.test(kind)) &&
+  !wordsIn(said).some(({ bare, kind }) => /number|pred|not/.test(kind) || isFinding(bare));
+
 /** Also «нет, вру, 14», «да, справа 75, перепиши» and, behind `told`, «ой, кнаружи, конечно», which are taken for talk. */
 export function asksForChange(said: string, told = ''): boolean {
+  if (correctsPlace(said)) return true;
   const [words, last] = [said, told.slice(told.lastIndexOf('\n') + 1)].map(wordsIn) as [Word[], Word[]];
   // «Замени батарейку в мышке»
   const things = words.filter(({ text, kind }) => kind === 'word' && !cues.has(text) && !isOrdering(text));

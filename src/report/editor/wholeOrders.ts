@@ -7,8 +7,7 @@ import { isFinding, isNoun, isStructure } from '../placing/learned.ts';
 import { namesOrgan } from '../placing/organNames.ts';
 import { isAdjective, isOblique, isPredicate } from '../placing/wordForms.ts';
 import { isToldIn } from './named.ts';
-import { ADDING, ADDS, isOrdering, type SpokenOrder, usual } from './orders.ts';
-import { pairOf } from './orderTraits.ts';
+import { ADDING, ADDS, isOrdering, type SpokenOrder } from './orders.ts';
 import { sectionCalled, sectionNamed } from './phrases.ts';
 
 type Sections = readonly SectionHeading[];
@@ -21,7 +20,7 @@ const isOfThing = (word: string): boolean => /(?:[аяыи]|[ое]в)$/.test(wor
 const LEVEL = /(?:[cls]|th)\d+(?:-(?:[cls]|th)?\d+)?/gi;
 
 /** «Сонные артерии справа», «диск L5-S1», but neither «контуры ровные» nor «очаг 5 мм» */
-export function isName(text: string, sections: Sections): boolean {
+function isName(text: string, sections: Sections): boolean {
   if (sectionCalled(sections, text)) return true;
   const words = dWords(text);
   const isOfName = (word: string, i: number) =>
@@ -37,29 +36,11 @@ export function longestName(text: string, isName: (beginning: string) => boolean
   return text.slice(0, ends.findLast((end) => isName(text.slice(0, end))) ?? 0);
 }
 
-/** «К общему желчному · протоку»: words that reports say together. */
-function withNoun(order: SpokenOrder, phrase: string): SpokenOrder {
-  const last = dWords(order.names).at(-1)!;
-  const [noun = ''] =
-    (describesThing(last) && /^ [а-яё]+(?:[ую]|[^ио]е|и|[ая]м)(?= |$)/i.exec(phrase.slice(order.end))) || [];
-  return noun && usual(pairOf(last, dWords(noun)[0]!))
-    ? { ...order, names: order.names + noun, said: order.said + noun, end: order.end + noun.length }
-    : order;
-}
-
 /** «К жёлчному · пузырю, стенка 5 мм» */
 function withTitle(order: SpokenOrder, phrase: string, sections: Sections): SpokenOrder {
   const start = order.end - order.names.length;
   const name = longestName(phrase.slice(start), (one) => sectionNamed(sections, one) >= 0);
   return name.length > order.names.length ? { ...order, names: name, end: start + name.length } : order;
-}
-
-/** «Теперь сонные · артерии справа» and «дальше · почки», but not «а рекомендации · нейрохирург» */
-function withRestOfName(order: SpokenOrder, phrase: string, sections: Sections): SpokenOrder {
-  const rest = phrase.slice(order.end).trim();
-  if (!rest || sectionNamed(sections, order.names) >= 0 || !isName(rest, sections)) return order;
-  const names = `${order.said.endsWith(order.names) ? order.names : ''} ${rest}`.trim();
-  return { ...order, asks: 'turn', names, said: phrase.slice(order.start), end: phrase.length };
 }
 
 /** «Ахиллово сухожилие · переходим», «жёлчный · пузырь по шаблону», «спинной мозг · и конский хвост по шаблону» */
@@ -79,14 +60,9 @@ function withNameBefore(order: SpokenOrder, phrase: string, from: number, sectio
 }
 
 /** «Разрыв кольца · не пиши», «вычеркни · контроль через год», «сотри про · корешок»: what it speaks of was told before. */
-function withToldName(order: SpokenOrder, phrase: string, from: number, told: string): SpokenOrder {
-  const [before, rest] = [phrase.slice(from, order.start), phrase.slice(order.end)];
+function withToldName(order: SpokenOrder, phrase: string, told: string): SpokenOrder {
+  const rest = phrase.slice(order.end);
   const isTold = (words: string) => isToldIn(told, words);
-  const at = Array.from(before.matchAll(/\S+/g)).find(({ index }) => isTold(before.slice(index)))?.index;
-  if (at !== undefined && order.said.startsWith(order.names)) {
-    const start = from + at;
-    return { ...order, names: `${before.slice(at)}${order.names}`.trim(), said: phrase.slice(start, order.end), start };
-  }
   // «Сотри кисту · полулунной кости»
   const isOfNamed = dWords(rest).every((word) => !isFinding(word) && (isOblique(word) || isOfThing(word)));
   const name = / (?:про|что)$/.test(order.said) ? longestName(rest, isTold) : isTold(rest) && rest;
@@ -116,14 +92,11 @@ function withNewWords(order: SpokenOrder, phrase: string): SpokenOrder {
 
 /** «Допиши к узлу · плотность 8 единиц», «допиши к очагу в S9 · что» */
 const TO_TOLD = new RegExp(`^(?:\\S+ )*?(?:${ADDING})\\S* (?:к|про) (\\S+(?:(?: (?!что )\\S+){1,4}(?= что ))?)`, 'i');
-/** «Про шею допиши ещё · что вывихов нет», «там, где отёк, допиши · и книзу» */
+/** «Про шею допиши ещё · что вывихов нет», «узлу допиши · плотный», «там, где отёк, допиши · и книзу» */
 const OF_NAMED = new RegExp(
-  `^(?:\\S+ )*?(?:(?:к|про) (\\S+)(?: \\S+){0,3}?|где (.+?)) (?:${ADDING})\\S*(?: ещ[её])?(?: что)?(?= |$)`,
+  `^(?:\\S+ )*?(?:(?:(?:к|про) |(?=\\S+[ую] ))(\\S+)(?: \\S+){0,3}?|где (.+?)) (?:${ADDING})\\S*(?: ещ[её])?(?: что)?(?= |$)`,
   'i',
 );
-
-/** «Смещению допиши · влево» */
-const TO_THING = new RegExp(`^(\\S+[уюе])(?: е[йм]у?)? (?:${ADDING})\\S*(?: что)?(?= (?!в |на )\\S)`, 'i');
 
 /** «В самый конец поставь», «первым пунктом» */
 export const WHERE =
@@ -140,36 +113,20 @@ export function withWhole(
   // «Допиши, что» is no talk, and changes no other words.
   if (/edit|talk/.test(order.asks) && ADDS.test(order.said) && !/ слов/i.test(order.said))
     return withWhole({ ...order, asks: 'put' }, phrase, from, sections, told);
-  // «Только не камешек напиши, а конкремент»
-  const [, old = ''] =
-    (order.asks === 'talk' && /(?:^| )(?:не (?=.*а [а-яё]+$)|вместо )([а-яё]{4,})/i.exec(order.said)) || [];
-  if (old && isToldIn(told, old)) return withWhole({ ...order, asks: 'edit' }, phrase, from, sections, told);
   switch (order.asks) {
     case 'undo':
-      return withToldName(order, phrase, from, told);
+      return withToldName(order, phrase, told);
     case 'norm':
       return withNameBefore(order, phrase, from, sections);
     case 'size': {
-      // «Вставь размер · выпота в переднем завороте»
+      // «Вставь размер · выпота в кармане»
       const rest = phrase.slice(order.end).trim();
-      const [first = ''] = dWords(rest);
-      const isOfRest = !order.start && /размер$/.test(order.said) && /[аяыи]$/.test(first) && !isFinding(first);
-      // «Вставь размер выпота · в кармане»
-      if (order.names && /^(?:во?|на) [а-яё]+$/i.test(rest))
-        return { ...order, names: `${order.names} ${rest}`, said: phrase.slice(order.start), end: phrase.length };
-      const isPlace = / (?:во?|ко?|на)$/.test(order.said) && isToldIn(told, rest);
-      return isPlace || (isOfRest && !isStructure(first))
+      return /размер$/.test(order.said) && /^[а-яё]+[аяыи] (?:во?|на) \S+$/i.test(rest)
         ? { ...order, names: rest, said: phrase, end: phrase.length }
         : withNewWords(order, phrase);
     }
     case 'edit': {
-      // «Отростка диаметр · замени на 13»
-      const before = phrase.slice(from, order.start).trim();
-      const isObject = before && !/\d/.test(before) && !dWords(before).some(isPredicate);
-      return withNewWords(
-        isObject && !order.names ? { ...order, said: phrase.slice(from, order.end), start: from } : order,
-        phrase,
-      );
+      return withNewWords(order, phrase);
     }
     case 'put': {
       // «И посоветуй · УЗИ»
@@ -191,9 +148,6 @@ export function withWhole(
       const [said, about, place] = (isAtEnd || isToldIn(told, names) ? undefined : OF_NAMED.exec(behind)) ?? [];
       if (said && (about || isToldIn(told, place!)))
         return { ...order, names: about ?? place!, said, end: order.start + said.length };
-      const [toThing, thing = ''] = TO_THING.exec(behind) ?? [];
-      if (toThing && isToldIn(told, thing))
-        return { ...order, names: thing, said: toThing, end: order.start + toThing.length };
       // «И добавь · в заключение спондилёз», «в заключение добавь · спондилёз»
       const lead = order.names ? '' : (/^ в /i.exec(phrase.slice(order.end))?.[0] ?? '');
       const title = longestName(order.names || (lead && phrase.slice(order.end + lead.length)), (one) =>
@@ -214,14 +168,14 @@ export function withWhole(
     }
     case 'next':
     case 'turn': {
+      const rest = phrase.slice(order.end).trim();
+      // «Дальше · почки»
+      if (!order.names && sectionCalled(sections, rest))
+        return { ...order, asks: 'turn', names: rest, said: phrase.slice(order.start), end: phrase.length };
       const isLast = order.end === phrase.length;
       if (isLast && (!order.names || order.said.startsWith(order.names)))
         return withNameBefore(order, phrase, from, sections);
-      return withRestOfName(
-        order.names ? withTitle(withNoun(order, phrase), phrase, sections) : order,
-        phrase,
-        sections,
-      );
+      return order.names ? withTitle(order, phrase, sections) : order;
     }
     default:
       return /clear|drop/.test(order.asks) ? withTitle(order, phrase, sections) : order;

@@ -61,6 +61,7 @@ export function assistInsert(
       section.off = true;
     }
   });
-  setActive(sec, { quiet: true });
+  // What is said next may be of another organ.
+  setActive(sec, { quiet: true, chosen: false });
   return report.sections[sec]!.t;
 }

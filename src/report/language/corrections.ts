@@ -16,7 +16,7 @@ export const PLAIN_FIX = wholeWord(TAKING_BACK, 'i');
 export const ONE_MORE = /(?<![а-яё])(?:ещ[её]|тоже|также|так(?:ой|ая|ое|ие) же|то же)(?![а-яё])/i;
 
 /** «Нет, погоди»: the speaker thinks aloud. */
-const THINKING = '(?:погоди|подожди|постой)(?:те)?|считаю ещ[её] раз';
+export const THINKING = '(?:погоди|подожди|постой)(?:те)?|считаю ещ[её] раз';
 const FILLER = `(?:(?:ах?|ну|хотя(?=\\s+нет)|так|э+|я|это|вс[её][ -]?таки|${THINKING}|наоборот(?=\\s+с(?:лева|права)\\s*(?:[,.\\n]|$))|(?:на)?пиш(?:и|ите|ем))${WORD_END}[\\s,]*)*`;
 /** «Не 12, а» names what was wrong. */
 const NOT_THIS = 'не\\s+(?<named>[^,.;]{1,40}?),?\\s+а';

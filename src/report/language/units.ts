@@ -11,8 +11,8 @@ const SAID = Object.entries(units).map(([said, written]) => ({
 
 export const UNIT = `(?:${SAID.map(({ said }) => said).join('|')})`;
 
-/** Behind the number of a vertebra or a stage: «увеличилась с5 мм» names none. */
-export const NO_SIZE = `(?!\\d|[.,]\\d|\\s*${UNIT})`;
+/** Behind the number of a vertebra or a stage: «увеличилась с5 мм» names none, and «перелом L1 2 степени» only one. */
+export const NO_SIZE = `(?!\\d|[.,]\\d|\\s*(?:${UNIT}|степен(?:и|ью)|стади[ие]|балл))`;
 
 const BEHIND_NUMBERS = SAID.map(({ said, written }) => [new RegExp(`(?<=\\d)\\s*${said}`, 'gi'), written] as const);
 

@@ -9,7 +9,7 @@ import { oneLevel } from '../language/levels.ts';
 import { reliance } from './context.ts';
 import { sideIn } from './contextTraits.ts';
 import { isFinding, isNoun, isStructure } from './learned.ts';
-import { tellsOfThing, withNameLeading } from './nameAhead.ts';
+import { tellsOfOther, tellsOfThing, withNameLeading } from './nameAhead.ts';
 import { saysNormal, tellsOfFinding } from './normal.ts';
 import { namesOnly, namesOrgan } from './organNames.ts';
 import { remarksIn } from './remarks.ts';
@@ -292,7 +292,8 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       isJoined = (isParted || ((isClause || goesOn) && !(isJoined && isAfterBreath))) && sentence?.to === to;
       // «Правая почка · в нижней чашечке камень»
       const before = plainWords(sentence?.text ?? '');
-      const isNamed = !isJoined && sentence?.to === to && before.length < LONG_NAME && namesOnly(before) > 0;
+      const isNamed =
+        sentence?.to === to && before.length < LONG_NAME && namesOnly(before) > 0 && (!isJoined || tellsOfOther(told));
       if ((isJoined || isNamed) && !isNorm && !sentence!.isNorm)
         sentence!.text += `${isNamed ? ':' : isParted ? ';' : ','} ${told}`;
       else remarks.push({ text: told, to, isNorm });

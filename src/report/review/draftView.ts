@@ -38,8 +38,8 @@ function drawBlock(index: number, block: HTMLElement, ...classes: string[]): Dec
   return blockAt('assistant', placeOf(index, 'said')!.to + 1, block);
 }
 
-function blocksOf({ names, view, concl }: NonNullable<ReturnType<typeof draftInReport>>): Decoration[] {
-  const blocks = [drawBlock(sectionFor(names), el('div', {}, view))];
+function blocksOf({ of, concl }: NonNullable<ReturnType<typeof draftInReport>>): Decoration[] {
+  const blocks = of ? [drawBlock(sectionFor(of.names), el('div', {}, of.view))] : [];
   if (!concl) return blocks;
   const { ok, accept, remove } = concl;
   for (const [kind, text] of Object.entries({ concl: concl.text, rec: concl.rec })) {

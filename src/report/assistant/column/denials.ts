@@ -1,6 +1,8 @@
-/** Which finding a phrase denies: the open one, or one that was described before. */
-import type { ReportLogEntry } from '../../../base/records/report.ts';
-import { textOf } from '../../editor/markup.ts';
+/** Which finding a phrase denies or changes: the open one, or one that was described before. */
+import type { ReportLogEntry, ReportSection } from '../../../base/records/report.ts';
+import { change } from '../../document/changes.ts';
+import { changedBy } from '../../editor/amends.ts';
+import { htmlOf, textOf } from '../../editor/markup.ts';
 import { sectionFor } from '../../editor/sections.ts';
 import { panel, shownReport } from '../../editor/state.ts';
 import { asPhrase } from '../../language/forms.ts';
@@ -46,4 +48,31 @@ export function deniedEarlier(phrase: string): ReportLogEntry | undefined {
       textOf(sections[entry.sec]?.said ?? '').includes(entry.ins) &&
       (isOpposite(first, entry.ins) || isDenied(entry)),
   );
+}
+
+/** «Замени 2 степени на 3 степени», said of a finding whose card is closed. False where it isn't plain that it is meant. */
+export function changeEarlier(order: string): boolean {
+  const { sections, log } = shownReport()!;
+  const told = log.filter(({ text, ins }) => !`${text}${ins}`.includes('\n'));
+  const now = changedBy(told.map(({ text, ins, concl }) => (concl?.text ? ins : text)).join('\n'), order)?.split('\n');
+  const at = told.findIndex(({ ins, concl }, i) => concl?.text && now?.length === told.length && now[i] !== ins);
+  const { sec, ins, concl } = told[at] ?? {};
+  // One with a measured size follows its line.
+  if (sec === undefined || !sections[sec]!.said.includes(htmlOf([ins!]))) return false;
+  const concluded = changedBy(concl!.text, order);
+  change(panel.shown!, (report) => {
+    const put = (section: ReportSection | undefined, was: string, text: string) =>
+      section && Object.assign(section, { said: section.said.replace(htmlOf([was]), () => htmlOf([text])) });
+    put(report.sections[sec], ins!, now![at]!);
+    if (concluded)
+      put(
+        report.sections.find(({ k }) => k === 'concl'),
+        concl!.text,
+        concluded,
+      );
+    // Without a wording that says it, the finding is concluded on in its own words.
+    const entry = report.log[log.indexOf(told[at]!)]!;
+    Object.assign(entry, { text: now![at], ins: now![at], concl: concluded && { ...concl, text: concluded } });
+  });
+  return true;
 }

@@ -1,15 +1,20 @@
 /** The open finding as the report, its sections and its history show it. */
+import { isRecord } from '../../../base/isRecord.ts';
 import type { LiveDraftEntry } from '../../../base/records/assistant.ts';
 import { el } from '../../../kit/dom.ts';
+import { asOneStep, documentEvents } from '../../document/changes.ts';
+import { textOf } from '../../editor/markup.ts';
 import { sectionFor } from '../../editor/sections.ts';
 import type { ConfirmedContent } from '../../editor/sectionText.ts';
+import { panel, shownReport } from '../../editor/state.ts';
 import { tell, ui, words } from '../../elements/elements.ts';
+import { assistInsert } from '../../history/assistInsert.ts';
 import type { FreePhrase } from '../choices.ts';
 import { type Sentence, sentenceText } from '../compose.ts';
 import { waiting } from '../conclusion.ts';
 import { SIZE } from '../conditions.ts';
 import { composeBeside, ownWords, textSoFar } from '../textSoFar.ts';
-import { addAction, assistant, current, namesOf, redraw, removeEntry, settle } from './liveDraft.ts';
+import { addAction, assistant, current, namesOf, redraw, removeEntry, setLive, settle } from './liveDraft.ts';
 import { wholeConclusion } from './wholeConclusion.ts';
 
 const marked = (className: string, title: string, onclick: () => void, text: Node | string) =>
@@ -64,7 +69,7 @@ export function confirmedContent(): ConfirmedContent | undefined {
   const finding = current();
   if (!finding) return undefined;
   const { pathology, choices } = finding;
-  const accepted = choices.concl === 'ok' ? wholeConclusion(finding) : undefined;
+  const accepted = choices.concl === 'ok' ? wholeConclusion(finding.region, finding) : undefined;
   return {
     section: sectionFor(namesOf(finding)),
     text: textSoFar(pathology, choices),
@@ -76,13 +81,32 @@ export function confirmedContent(): ConfirmedContent | undefined {
 /** Items that wait for the doctor's decision. */
 export function undecidedItems(): number {
   const finding = current();
-  return finding ? waiting(finding.pathology, finding.choices).all + Number(finding.choices.concl === 'offer') : 0;
+  const isOffered = finding ? finding.choices.concl === 'offer' : conclusionAlone() !== null;
+  return (finding ? waiting(finding.pathology, finding.choices).all : 0) + Number(isOffered);
+}
+
+/** The conclusion that was asked for while no finding was open, until the doctor dictates his own. */
+function conclusionAlone() {
+  const [{ region }, report] = [assistant, shownReport()];
+  const at = report?.sections.findIndex(({ k }) => k === 'concl') ?? -1;
+  if (!region || !isRecord(report?.live) || report.live.p !== '' || textOf(report.sections[at]?.said ?? ''))
+    return null;
+  const worded = wholeConclusion(region, null);
+  const accept = () => {
+    asOneStep(() => {
+      assistInsert([report.sections[at]!.t], '', worded);
+      setLive(null, 'restarted');
+      documentEvents.emit('concluded', panel.shown!);
+    });
+    tell('Заключение принято вами');
+  };
+  return { of: null, concl: { ...worded, ok: false, accept, remove: () => setLive(null, 'restarted') } };
 }
 
 /** With the sections that it may go to, the best first. */
 export function draftInReport() {
   const finding = current();
-  if (!finding) return null;
+  if (!finding) return conclusionAlone();
   const { pathology, choices } = finding;
   const { all } = waiting(pathology, choices);
   const title =
@@ -100,7 +124,7 @@ export function draftInReport() {
   const view = new DocumentFragment();
   view.append(header, ...pieces.flatMap((piece) => [piece, ' ']));
   const concl = choices.concl && {
-    ...wholeConclusion(finding),
+    ...wholeConclusion(finding.region, finding),
     ok: choices.concl === 'ok',
     accept() {
       addAction({ k: 'concl', v: 'ok' }, 'принято');
@@ -108,7 +132,7 @@ export function draftInReport() {
     },
     remove: () => addAction({ k: 'concl', v: null }, 'убрано'),
   };
-  return { names: namesOf(finding), view, concl };
+  return { of: { names: namesOf(finding), view }, concl };
 }
 
 const TITLES: Partial<Record<LiveDraftEntry['k'], string>> = {

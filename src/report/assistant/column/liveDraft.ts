@@ -164,14 +164,15 @@ export function settle(quiet = false, text?: string): boolean {
     tell(DRAFT_FIRST);
     return false;
   }
-  const { pathology, choices } = finding;
+  const { pathology, choices, draft } = finding;
   const body = text ?? textSoFar(pathology, choices);
-  const accepted = choices.concl === 'ok' ? wholeConclusion(finding) : null;
+  const accepted = choices.concl === 'ok' ? wholeConclusion(finding.region, finding) : null;
   const own = accepted ? concluded(pathology, choices) : confirmedConclusion(finding);
   const inserts = Boolean(body || accepted);
   const title = asOneStep(() => {
     const into = inserts && assistInsert(namesOf(finding), body, accepted, pathology.name, own, measuredSize(finding));
-    if (into !== undefined) setLive(null, 'restarted');
+    // The conclusion that was asked for is still offered.
+    if (into !== undefined) setLive(choices.concl === 'offer' ? { ...draft, p: '', entries: [] } : null, 'restarted');
     if (into !== undefined && accepted) documentEvents.emit('concluded', panel.shown!);
     return into;
   });

@@ -3,24 +3,26 @@
 import type { Said } from '../../../base/records/assistant.ts';
 import type { KbPathology, KbRegion, KbSign } from '../../../base/records/knowledgeBase.ts';
 import type { SectionHeading } from '../../../base/records/report.ts';
+import { low } from '../../../base/wordEdges.ts';
 import { sectionOf } from '../../editor/dictatedSections.ts';
 import { PREAMBLE } from '../../editor/openReport.ts';
 import { sectionFor } from '../../editor/sections.ts';
 import { panel, shownReport } from '../../editor/state.ts';
 import { correctedWords } from '../../language/corrections.ts';
-import { D_GLUE } from '../../language/forms.ts';
 import { isFormOf } from '../../language/nearWords.ts';
 import { normalize } from '../../language/numbers.ts';
 import { goesOn } from '../../placing/anyReport.ts';
+import { withCorrectionsApplied } from '../../placing/appliedCorrections.ts';
 import { isFinding, isNoun, isSaidAbsent, isStructure } from '../../placing/learned.ts';
 import { saysNormal, tellsOfFinding } from '../../placing/normal.ts';
 import { isAdjective, isPredicate, isPreposition } from '../../placing/wordForms.ts';
 import { wordsOf } from '../../placing/words.ts';
 import type { AssistChoices } from '../choices.ts';
+import { tellsOf } from '../conditions.ts';
 import { saysAbsent } from '../denial.ts';
 import { canBeAbsent, kwParse } from '../kwParse.ts';
 import { findPathology, lostWords, namesSaid } from '../naming.ts';
-import { onlySize } from '../phraseSizes.ts';
+import { onlySize, withoutSizes } from '../phraseSizes.ts';
 import { type Finding, isConfirmed, namesOf } from './liveDraft.ts';
 
 /** A phrase that opens a pathology may end with its size. */
@@ -64,6 +66,12 @@ function liesApart(finding: Finding, set: Record<string, number>): boolean {
 /** «Справа тоже» */
 export const ALSO = /(?<![а-яё])(?:тоже|также)(?![а-яё])/i;
 
+/** «Эрозии слева до 5 мм» beside a sacroiliitis of both sides, whose card asks for these */
+export const beginsWithSign = (finding: Finding, phrase: string): boolean =>
+  !isConfirmed(finding) &&
+  finding.pathology.signs.some((sign) => canBeAbsent(sign) && tellsOf(sign, wordsOf(phrase)[0] ?? '')) &&
+  openedBy(finding.region, phrase) === null;
+
 /**
  * «Протрузия L5-S1 3 мм» beside that of L4-L5, «слева 9 мм» beside the one on the right, «нижний полюс 12 мм» beside one that
  * has its size. «L5-S1» alone corrects the level, and so does «нет, слева».
@@ -71,6 +79,7 @@ export const ALSO = /(?<![а-яё])(?:тоже|также)(?![а-яё])/i;
 function isNextOfKind(finding: Finding, phrase: string): boolean {
   const { region, pathology, choices } = finding;
   const { set, size, sizeAt } = readOpening(pathology, phrase);
+  if (beginsWithSign(finding, phrase)) return false;
   const isMeasuredAgain = size !== null && choices.size.some((value) => value !== null) && !MEASURES.test(phrase);
   const saysMore =
     isNamed(pathology, phrase) ||
@@ -100,22 +109,27 @@ export function placesKept({ pathology, choices }: Finding, phrase: string): Rec
   );
 }
 
-const namesThing = (phrase: string): boolean => wordsOf(phrase).some((word) => isThing(word) && !isAdjective(word));
+/** «Слева», «в S7» and «L4-L5», but not «микрокровоизлияния в ядрах» */
+function beginsWithPlace(phrase: string): boolean {
+  const [first = ''] = phrase.replace(ALSO, '').trim().split(' ');
+  return /\d/.test(first) || [isAdjective, isPreposition, isStructure].some((isIt) => isIt(low(first)));
+}
 
 /**
- * «В S7 12 мм с перегородкой» beside a cyst in S4 is of another cyst, and so is «слева 1 степени», but «справа без особенностей»
- * is not.
+ * «В S7 12 мм с перегородкой» beside a cyst in S4 is of another cyst, and so is «слева 1 степени», but neither «справа без
+ * особенностей» nor «справа фолликул 18 мм» is.
  */
-export const isUnnamedNext = (finding: Finding, phrase: string): boolean =>
+const isUnnamedNext = (finding: Finding, phrase: string): boolean =>
   isNextOfKind(finding, phrase) &&
   (readOpening(finding.pathology, phrase).size !== null ||
     ALSO.test(phrase) ||
     answersSign(finding.pathology, phrase)) &&
   !isNormal(phrase) &&
   !isNamed(finding.pathology, phrase) &&
-  !namesThing(phrase) &&
-  // «Справа фолликул 18 мм»
-  !lostWords(finding.pathology, finding.region, normalize(phrase)).some((word) => isNoun(word) && !isStructure(word));
+  !lostWords(finding.pathology, finding.region, normalize(phrase)).some(
+    (word) => (isThing(word) || (isNoun(word) && !isStructure(word))) && !isAdjective(word),
+  ) &&
+  beginsWithPlace(phrase);
 
 /** «Там узлы» and «отёк вокруг» tell more of the open finding, but not «фасция утолщена с отёком вокруг». */
 const POINTS_BACK = /^(?:там|тут|здесь|внутри|рядом|в н[её]м|в ней|в них)(?![а-яё])|(?<![а-яё]| со? \S+ )вокруг$/i;
@@ -149,17 +163,6 @@ export function actorIn(phrase: string): string | undefined {
 const namesSection = ({ t, aliases = [] }: SectionHeading, phrase: string): boolean =>
   [t, ...aliases].flatMap(wordsOf).some((word) => wordsOf(phrase).some((other) => isFormOf(other, word)));
 
-/** «Субхондральный перелом» and «глубина 4 мм» tell more of a finding that the doctor has not confirmed yet. */
-function isDetail(finding: Finding, phrase: string): boolean {
-  const { set } = kwParse(finding.pathology, phrase);
-  return (
-    !isConfirmed(finding) &&
-    !liesApart(finding, set) &&
-    !openedBy(finding.region, phrase) &&
-    !sectionElsewhere(finding, phrase)
-  );
-}
-
 /** «Корешки не сдавлены» is about the protrusion whose card asks for that. */
 const answersSign = (pathology: KbPathology, phrase: string, isMeant = ({ place }: KbSign) => !place): boolean => {
   const { set } = kwParse(pathology, phrase);
@@ -180,28 +183,16 @@ const isAllOf = ({ t }: SectionHeading, phrase: string): boolean =>
  */
 function isOfAnotherOrgan(finding: Finding, phrase: string): boolean {
   const { region, pathology } = finding;
-  const { sections } = shownReport()!;
   const to = POINTS_BACK.test(phrase) ? undefined : sectionElsewhere(finding, phrase);
   const lost = lostWords(pathology, region, normalize(phrase));
   return (
     to !== undefined &&
     (lost.length > 0 || !namesPlace(phrase)) &&
-    (isAllOf(to, phrase) || !answersSign(pathology, phrase) || lost.some(isThing)) &&
-    // A longer phrase opens no card.
-    !(isShort(phrase) && findPathology(region, phrase, { open: pathology, sections, active: panel.active }))
+    // «В дугласе немного жидкости» behind a hydrosalpinx that was confirmed
+    (isAllOf(to, phrase) ||
+      !answersSign(pathology, phrase) ||
+      lost.some((word) => isConfirmed(finding) || isThing(word)))
   );
-}
-
-/**
- * «Левая почка» after a cyst of the right one, and «левый без кист»: the organ of the other side, while «слева» alone corrects
- * the cyst's.
- */
-function turnsToOtherSide(finding: Finding, phrase: string): boolean {
-  const { region, pathology, choices } = finding;
-  const { set } = kwParse(pathology, phrase);
-  const isOtherPlace = saysNewPlace(pathology, choices, set) && onlyPlaces(pathology, phrase);
-  const saysMore = lostWords(pathology, region, normalize(phrase)).length > 0;
-  return (isOtherPlace && saysMore && isNormal(phrase)) || (liesApart(finding, set) && wordsOf(phrase).some(isOrgan));
 }
 
 /** «В шестом сегменте», «L4-L5» */
@@ -222,44 +213,31 @@ function isOtherFinding(finding: Finding, phrase: string): boolean {
         lost.length > 0 && wordsOf(phrase).some(isFinding) && !answersSign(pathology, phrase, canBeAbsent)
       : !answersSign(pathology, phrase) &&
         lost.some(isFinding) &&
-        (saysNewPlace(pathology, choices, kwParse(pathology, phrase).set) || !isDetail(finding, phrase)))
+        (saysNewPlace(pathology, choices, kwParse(pathology, phrase).set) ||
+          openedBy(region, phrase) !== null ||
+          sectionElsewhere(finding, phrase) !== undefined))
   );
 }
 
-/** «Печень 160 на 120 мм» beside a cyst of it, but not «проток 12 мм» where the card asks for that. */
-function measuresOrgan({ pathology }: Finding, phrase: string): boolean {
-  const { slots = [], say = '' } = pathology.measure ?? {};
-  const [first = ''] = wordsOf(phrase).filter((word) => !isAdjective(word));
-  const isOwn = [...slots, say].flatMap(wordsOf).some((word) => isFormOf(word, first));
-  return isStructure(first) && !isOwn && !D_GLUE.test(first) && kwParse(pathology, phrase).size !== null;
+/** But «асцит» is a sign of a cirrhosis. */
+function namesOtherCard({ region, pathology }: Finding, phrase: string): boolean {
+  const setting = { open: pathology, sections: shownReport()!.sections, active: panel.active };
+  const id = isShort(phrase) ? findPathology(region, phrase, setting) : null;
+  return id !== null && id !== pathology.id;
 }
-
-/** «Левая почка» beside a protrusion, whose card knows no kidneys; but «слева» is of the protrusion */
-const namesOtherOrgan = (finding: Finding, phrase: string): boolean =>
-  namesPlace(phrase) &&
-  lostWords(finding.pathology, finding.region, normalize(phrase)).some(isOrgan) &&
-  !isDetail(finding, phrase);
 
 export const speaksOfAnother = (finding: Finding, phrase: string): boolean =>
   correctedWords(phrase) === phrase &&
   // «Распространяется на шейку»
   (actorIn(phrase) !== '' || isConfirmed(finding)) &&
-  [isNextOfKind, turnsToOtherSide, isOtherFinding, namesOtherOrgan, isOfAnotherOrgan, measuresOrgan].some((isIt) =>
-    isIt(finding, phrase),
-  );
+  [namesOtherCard, isNextOfKind, isOtherFinding, isOfAnotherOrgan].some((isIt) => isIt(finding, phrase));
 
 /** «Левая почка» begins a remark: what is said next may be normal, or another finding. «Контуры ровные» says all. */
-export function namesPlace(phrase: string): boolean {
+function namesPlace(phrase: string): boolean {
   const words = wordsOf(phrase);
   const endsInPlace = isStructure(words.at(-1) ?? '') || /^(?:прав|лев)/.test(words.at(-1) ?? '');
   return words.some(isStructure) && endsInPlace && words.every((word) => isStructure(word) || isAdjective(word));
 }
-
-/**
- * What was said last beside the open finding, which stays open: its conclusion may still be asked for. «Контуры ровные» goes on
- * with «почки не увеличены», and «20 мм» with «метастаз в S6».
- */
-let aside: { of?: number; at: number; says: 'normal' | 'finding' | 'place' | 'next' } | undefined;
 
 /** «Кисты Бейкера нет», but «подостная тоже» is as the finding before it. */
 export function isNormal(said: string): boolean {
@@ -268,76 +246,46 @@ export function isNormal(said: string): boolean {
   return saysNormal(phrase) || (!phrase.includes(',') && saysAbsent(normalize(phrase)));
 }
 
-/** A longer phrase that holds a pathology's name only mentions it. */
+/** A longer phrase that holds a pathology's name only mentions it, whatever its sizes. */
 const MOST_WORDS = 7;
-export const isShort = (phrase: string): boolean => normalize(phrase).split(' ').length <= MOST_WORDS;
+const isShort = (phrase: string): boolean => withoutSizes(normalize(phrase)).trim().split(/\s+/).length <= MOST_WORDS;
 
 /** The pathology whose card the phrase opens. */
 export const openedBy = (region: KbRegion, phrase: string, active = panel.active): string | null =>
   isShort(phrase) ? findPathology(region, phrase, { sections: shownReport()?.sections, active }) : null;
 
-/** The last remark was of something else than the open finding. */
-export const isBeside = ({ draft }: Finding): boolean => aside?.of === draft.at;
+const SIDE = /^с?(?:прав|лев)/;
+const SIZE =
+  /\s+(?:(?:до|около|размер[а-я]*)\s+)*\d+(?:,\d+)?(?:(?:\s+на\s+\d+(?:,\d+)?)+(?:\s*[мс]м)?|\s*[мс]м|$)(?![а-яё])/gi;
 
-/** «Разрыв латерального мениска» for «латеральный тоже» behind that of the medial one: another card's name, but for one word. */
-export function sameElsewhere(finding: Finding, phrase: string): string | undefined {
-  const { region, pathology } = finding;
-  if (!ALSO.test(phrase) || isBeside(finding) || isNextOfKind(finding, phrase)) return undefined;
-  const place = phrase.replace(ALSO, '').trim();
-  const name = wordsOf(namesSaid(pathology, normalize(saidOf(finding)[0]!))[0] ?? pathology.say[0]!);
-  for (const i of name.keys()) {
-    const text = `${name.toSpliced(i, 1).join(' ')} ${place}`;
-    const other = region.pathologies.find(({ id }) => id === openedBy(region, text));
-    if (!other || other === pathology) continue;
-    const names = namesSaid(other, normalize(text)).sort((one, another) => another.length - one.length);
-    return place.includes(' ') ? text : names[0];
-  }
-  return undefined;
-}
-/** It was of a finding without a card. */
-export const hasFindingAside = (finding: Finding): boolean => isBeside(finding) && aside!.says !== 'normal';
-
-export function goesOnAside(finding: Finding, phrase: string): boolean {
-  const { region, pathology, draft } = finding;
-  if (!aside || aside.of !== draft.at) return false;
-  // A conclusion speaks of all findings again.
-  if (shownReport()!.sections[aside.at]?.k) return true;
-  if (aside.says === 'next' && isUnnamedNext(finding, phrase)) return false;
-  if (aside.says === 'place') {
-    aside.says = isNormal(phrase) ? 'normal' : 'finding';
-    return true;
-  }
-  if (namesPlace(phrase)) aside.says = 'place';
-  const isElsewhere = sectionOf(phrase, aside.at) !== aside.at;
-  // «Хрящ истончён» · «остеофиты до 5 мм» answers an arthrosis again.
-  const answers = isElsewhere && !isConfirmed(finding) && answersSign(pathology, phrase);
-  if (aside.says !== 'normal') return !answers && !isNamed(pathology, phrase) && !openedBy(region, phrase);
-  if (isElsewhere) return false;
-  const { set, size, sizeAt } = readOpening(pathology, phrase);
-  const isAnswer = size !== null || sizeAt !== undefined || Object.keys(set).length > 0;
-  return isNormal(phrase) || (!isAnswer && !POINTS_BACK.test(phrase) && !openedBy(region, phrase, aside.at));
+/** «Киста левой почки 9 мм» for «слева тоже 9 мм» behind «киста правой почки 12 мм с перегородкой» */
+export function saidElsewhere(told: string, phrase: string): string | undefined {
+  const size = phrase.match(SIZE)?.find((one) => phrase.endsWith(one)) ?? '';
+  const place = phrase
+    .slice(0, phrase.length - size.length)
+    .replace(ALSO, '')
+    .replace(/ {2,}/g, ' ')
+    .trim();
+  const { text, fixed } = withCorrectionsApplied(`${told.replace(ALSO, '').split(SIZE)[0]}\nвернее ${place}`);
+  const isKept = (word: string) => SIDE.test(word) || wordsOf(text).some((other) => isFormOf(other, word));
+  const isWhole = fixed.length > 0 && !text.includes('\n') && wordsOf(place).every(isKept);
+  return isWhole && (tellsOfFinding(text) || wordsOf(text).some(isFinding)) ? text + size : undefined;
 }
 
-/** «На L5-S1 3 мм» need not say again what the finding before it was called; «стеноз канала L5-S1» is none of its kind. */
-export const opensNext = ({ region, pathology }: Finding, phrase: string): boolean =>
-  (isNamed(pathology, phrase) || onlyPlaces(pathology, phrase) || !namesThing(phrase)) &&
-  !lostWords(pathology, region, normalize(phrase)).length;
-
-/** Whether a phrase that speaks of something else has no card of its own. The open one stays for the conclusion then. */
-export function isAside(finding: Finding, phrase: string): boolean {
-  const isNext = isNextOfKind(finding, phrase) && opensNext(finding, phrase);
-  if (!isNormal(phrase) && (isNext || openedBy(finding.region, phrase) !== null)) return false;
-  const other = isUnnamedNext(finding, phrase) ? 'next' : 'finding';
-  const says = isNormal(phrase) ? 'normal' : namesPlace(phrase) ? 'place' : other;
-  aside = { of: finding.draft.at, at: sectionOf(phrase, sectionFor(namesOf(finding))), says };
-  return true;
-}
-
-/** The doctor turned to another section: what he says there is not of the open finding. */
-export function turnAside({ draft }: Finding, at: number, says: 'normal' | 'finding' = 'finding'): void {
-  aside = { of: draft.at, at, says };
-}
-
-export function endAside(): void {
-  aside = undefined;
+/** The next finding of the open one's kind with its name: «слева 9 мм» and «латеральный тоже» leave it out. */
+export function nextOfKind(finding: Finding, phrase: string): string | undefined {
+  const { pathology } = finding;
+  const isNext = isUnnamedNext(finding, phrase);
+  if (!isNext && (!ALSO.test(phrase) || isNormal(phrase) || isNamed(pathology, phrase))) return undefined;
+  const same = saidElsewhere(saidOf(finding)[0]!, phrase);
+  const [now, before] = [phrase, same ?? ''].map((text) => kwParse(pathology, text).set);
+  // «Справа 9 мм» doesn't say that it is in the lower pole, too.
+  if (same && Object.keys(before!).every((id) => id in now! || id in placesKept(finding, phrase))) return same;
+  const [title = ''] = pathology.name.replace(/ \(.*\)| других/, '').split(',');
+  // «Очаг предстательной»
+  const names = namesSaid(pathology, normalize(saidOf(finding)[0]!)).filter(
+    (one) => !isAdjective(wordsOf(one).at(-1)!),
+  );
+  const name = names.includes(low(title)) ? title : (names.sort((a, b) => b.length - a.length)[0] ?? title);
+  return isNext ? `${name} ${phrase.replace(ALSO, '').replace(/ {2,}/g, ' ').trim()}` : undefined;
 }

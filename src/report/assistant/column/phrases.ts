@@ -9,6 +9,7 @@ import type { VoiceCommand } from '../../editor/commands.ts';
 import { endRun, endSentence, intoSections, outOfSections, sectionOf, turnTo } from '../../editor/dictatedSections.ts';
 import type { Measured } from '../../editor/followMeasurements.ts';
 import { logText } from '../../editor/insertText.ts';
+import { textOf } from '../../editor/markup.ts';
 import { isOrdering } from '../../editor/orders.ts';
 import { sectionNamed } from '../../editor/phrases.ts';
 import { sectionFor, setActive } from '../../editor/sections.ts';
@@ -17,20 +18,20 @@ import { tell, ui } from '../../elements/elements.ts';
 import { removeText } from '../../history/history.ts';
 import { correctedWords } from '../../language/corrections.ts';
 import { finishSentence } from '../../language/finishSentence.ts';
-import { asPhrase, asSentence } from '../../language/forms.ts';
+import { asPhrase, asSentence, sentencesOf } from '../../language/forms.ts';
 import { normalize } from '../../language/numbers.ts';
 import { withCorrectionsApplied } from '../../placing/appliedCorrections.ts';
-import { isFinding, isStructure } from '../../placing/learned.ts';
+import { isFinding } from '../../placing/learned.ts';
 import { goesOnWith } from '../../placing/remarks.ts';
 import { wordsOf } from '../../placing/words.ts';
 import { chosenOptions, replay } from '../choices.ts';
 import { fmt, withUnit } from '../compose.ts';
 import { givenSizes } from '../conditions.ts';
 import { canBeAbsent, kwParse } from '../kwParse.ts';
-import { findPathology, isIdle, lostWords, namesSaid } from '../naming.ts';
+import { isIdle, lostWords } from '../naming.ts';
 import { onlySize } from '../phraseSizes.ts';
 import { inPlace, inSlotsOf } from './correctedSizes.ts';
-import { deniedEarlier, denies } from './denials.ts';
+import { changeEarlier, deniedEarlier, denies } from './denials.ts';
 import {
   addAction,
   assistant,
@@ -50,27 +51,22 @@ import { about, isInUse, model, NOTES, withConsent } from './model.ts';
 import {
   ALSO,
   actorIn,
-  endAside,
-  goesOnAside,
-  hasFindingAside,
-  isAside,
-  isBeside,
+  beginsWithSign,
   isNamed,
   isNormal,
-  isShort,
   isThing,
-  isUnnamedNext,
-  namesPlace,
+  nextOfKind,
   onlyPlaces,
   openedBy,
-  opensNext,
   placesKept,
   readOpening,
-  sameElsewhere,
+  saidElsewhere,
   sectionElsewhere,
   speaksOfAnother,
-  turnAside,
 } from './nextFinding.ts';
+import { wholeConclusion } from './wholeConclusion.ts';
+
+type Reading = Omit<PhraseReading, 'pathology'>;
 
 const plain = (phrase: string) => normalize(phrase).replace(/[.,!?]+$/, '');
 
@@ -111,7 +107,7 @@ const saysConclusion = (phrase: string): boolean =>
   wordsOf(phrase)
     .slice(1)
     .some((word) => !isIdle(word) && !isOrdering(word));
-const commandsIn = (phrase: string): PhraseReading['commands'] =>
+const commandsIn = (phrase: string): Reading['commands'] =>
   /заключени/.test(plain(phrase)) && !saysConclusion(phrase) ? ['conclusion'] : [];
 
 /** «Отверстие слева сужено», said of the segment before it. */
@@ -144,34 +140,26 @@ function readFirst(pathology: KbPathology, phrase: string): Said {
   return { ...reading, set: { ...levelOf(pathology, phrase), ...placeSaidBefore(pathology), ...reading.set } };
 }
 
-function readHere(finding: Finding, phrase: string, corrects: boolean): PhraseReading {
+function readHere(finding: Finding, phrase: string, corrects: boolean): Reading {
   const { region, pathology, choices } = finding;
-  const here = readAnswer(finding, phrase, corrects);
-  const { sections } = shownReport()!;
-  const id = isShort(phrase)
-    ? findPathology(region, phrase, { open: pathology, sections, active: panel.active })
-    : null;
-  const other = region.pathologies.find((one) => one.id === id && one !== pathology);
-  // Option numbers mean something only for the pathology that they were read for.
-  const { set, size, sizeAt } = other ? readFirst(other, phrase) : here;
+  const { set, size, sizeAt } = readAnswer(finding, phrase, corrects);
   const commands = commandsIn(phrase);
-  const lost = (words: string) => lostWords(other ?? pathology, region, normalize(words));
+  const lost = (words: string) => lostWords(pathology, region, normalize(words));
   // «Очаг в лёгком» said beside a finding of the liver is no answer about that, nor «тендинит задней большеберцовой» beside a tear.
   const changes = pathology.signs.some(
-    (sign) =>
-      !canBeAbsent(sign) && sign.id in here.set && (choices.sel[sign.id] ?? here.set[sign.id]) !== here.set[sign.id],
+    (sign) => !canBeAbsent(sign) && sign.id in set && (choices.sel[sign.id] ?? set[sign.id]) !== set[sign.id],
   );
   const isOther = lost(phrase).some((word) => changes || isThing(word)) && sectionElsewhere(finding, phrase);
   // «Распространяется на шейку» leaves the oedema in the head.
-  if (!commands.length && (isOther || (changes && actorIn(phrase) === '')))
-    return { pathology: null, set: {}, size: null, commands, free: [phrase] };
-  const understood = other || size || sizeAt || commands.length || Object.keys(set).length;
+  if (!commands.length && (isOther || (changes && (actorIn(phrase) === '' || beginsWithSign(finding, phrase)))))
+    return { set: {}, size: null, commands, free: [phrase] };
+  const understood = size || sizeAt || commands.length || Object.keys(set).length;
   // What the card has no item for stays in the doctor's words: «контуры неровные, с кальцинатами».
   const isTaken = commands.length > 0 || (sideIn(phrase) && Object.keys(set).length > 0);
   // «Просвет сужен до 1,5 мм» isn't the length that the card asks for.
-  const isOtherSize = (clause: string) => !other && !size && !sizeAt && onlySize(pathology, clause) !== null;
+  const isOtherSize = (clause: string) => !size && !sizeAt && onlySize(pathology, clause) !== null;
   const beside = isTaken ? [] : phrase.split(/[,;]\s+/).filter((clause) => lost(clause).length || isOtherSize(clause));
-  return { pathology: other?.id ?? null, set, size, sizeAt, commands, free: understood ? beside : [phrase] };
+  return { set, size, sizeAt, commands, free: understood ? beside : [phrase] };
 }
 
 function optionsAndSizes({ signs, measure }: KbPathology, { set, size, sizeAt }: Said): string[] {
@@ -182,29 +170,19 @@ function optionsAndSizes({ signs, measure }: KbPathology, { set, size, sizeAt }:
   return [...options, ...named, ...(size ? [`${say}: ${size.map(fmt).join(' × ')} ${unit}`] : [])];
 }
 
-/** «Следующий раздел» is the one behind it, and «киста» another of its kind. */
-const turnToFinding = (): void =>
-  setActive(sectionFor(namesOf(current()!)), { quiet: true, scroll: false, chosen: false });
-
 /** Gives the entry that it made. */
-function takeReading(text: string, reading: PhraseReading): string {
-  const { pathology: named, commands, ...said } = reading;
-  const switches = !!named && named !== current()!.draft.p;
-  if (switches && !start(named)) return '';
+function takeReading(text: string, { commands, ...said }: Reading): string {
   const { pathology } = current()!;
   const free = said.free.filter((words) => !isIdle(words)).map(finishSentence);
   const concl = commands.includes('conclusion');
   const parts = [
-    switches && T(`патология: ${pathology.name}`),
     ...optionsAndSizes(pathology, said),
     free.length > 0 && T('записано вашими словами'),
     concl && T('заключение предложено'),
   ].filter(Boolean);
   const got = parts.join('; ');
   tell(got ? `Помощник понял: ${got}` : 'Помощник не разобрал фразу. Скажите иначе или выберите в списке');
-  const entry = got && addAction({ k: 'say', text, ...said, free, own: true, concl, short: false }, got);
-  if (switches) turnToFinding();
-  return entry;
+  return got && addAction({ k: 'say', text, ...said, free, own: true, concl, short: false }, got);
 }
 
 /** Phrases that the model has not answered yet, and what the line for phrases said before the first of them. */
@@ -244,10 +222,7 @@ export function obey(command: VoiceCommand, said: string, about?: string): boole
   const finding = current();
   heard.now = '';
   if (command === 'settle' || command === 'confirm' || command === 'close' || command === 'short') {
-    // «Слева 9 мм» is still of the finding that was told beside it.
     if (command === 'confirm') endSentence();
-    else endAside();
-    // The finding may have ended by itself.
     if (!finding) tell(NOTHING_TO_CONFIRM);
     else if (command === 'settle') settle();
     else if (command === 'confirm') confirmAll(finding);
@@ -256,31 +231,22 @@ export function obey(command: VoiceCommand, said: string, about?: string): boole
     return true;
   }
   // «Собери заключение», but not «это в заключение»
-  if (finding && command === 'conclude' && !about && !/(?:^| )в /i.test(said)) return hear(/* no-i18n */ 'заключение');
+  if (command === 'conclude' && !about && !/(?:^| )в /i.test(said)) return hear(/* no-i18n */ 'заключение');
   // What is said there is not of the open finding.
-  if (finding && (command === 'next' || command === 'prev')) turnAside(finding, panel.active);
-  if (!finding || isBeside(finding) || ['stop', 'undo', 'next', 'prev'].includes(command)) return false;
+  if (command === 'next' || command === 'prev') settle(true);
   if (command === 'edit') {
-    const changed = changedBy(phrasesOf(finding).join('\n'), said);
-    const isDone = changed !== undefined && tellOtherwise(finding, changed.split('\n'));
+    const changed = finding ? changedBy(phrasesOf(finding).join('\n'), said) : undefined;
+    const isDone = (changed !== undefined && tellOtherwise(finding!, changed.split('\n'))) || changeEarlier(said);
     if (isDone) tell('Исправлено:', said);
     return isDone;
   }
+  // «Сотри кисту»
+  const named = wordsOf(said).filter((word) => !isOrdering(word) && !isIdle(word));
+  if (command === 'undo' && named.length) return takeBack(`${named.join(' ')} нет`);
+  if (!finding || ['stop', 'undo', 'next', 'prev'].includes(command)) return false;
   setActive(sectionFor(namesOf(finding)), { quiet: true });
   if (command === 'clear') drop();
   return false;
-}
-
-/** «Мозжечок» was no answer, but what «не изменён» is said of. */
-function takePlaceBack({ pathology, draft }: Finding, phrase: string): boolean {
-  const last = draft.entries.at(-1);
-  const { set, size } = kwParse(pathology, phrase);
-  const isWhole = size !== null || Object.keys(set).length > 0 || wordsOf(phrase).some(isStructure);
-  if (last?.k !== 'say' || isWhole || !isNormal(phrase)) return false;
-  if (!namesPlace(last.text) || isNamed(pathology, last.text)) return false;
-  setLive({ ...draft, entries: draft.entries.slice(0, -1) }, 'edited');
-  intoSections(last.text);
-  return true;
 }
 
 /**
@@ -334,17 +300,27 @@ function measuredWords({ pathology, choices, draft }: Finding, phrase: string): 
 function takeEarlierBack(phrase: string): boolean {
   const entry = deniedEarlier(phrase);
   if (!entry) return false;
-  const finding = current();
-  if (finding) turnAside(finding, entry.sec, 'normal');
   removeText(entry);
   turnTo(entry.sec, shownReport()!.sections[entry.sec]!.t, { quiet: true });
   return true;
 }
 
-function tellLine(line: string): void {
-  if (takePhrase(line) || maybeOpen(line)) return;
+/** The finding that a phrase denies. */
+function takeBack(denial: string): boolean {
+  const finding = current();
+  if (!finding || !denies(finding, denial)) return takeEarlierBack(denial);
+  drop();
+  return true;
+}
+
+function tellBeside(line: string): void {
+  if (maybeOpen(line)) return;
   intoSections(line);
   logText(line, asSentence(line));
+}
+
+function tellLine(line: string): void {
+  if (!takePhrase(line)) tellBeside(line);
 }
 
 /** «Нет, не киста, а гемангиома»: what was told is told again in the right words. */
@@ -393,14 +369,28 @@ function correctsEarlier(finding: Finding, phrase: string): boolean {
   return true;
 }
 
-/** The card has no words for all of it, and without its name nobody would know what it is. */
-function writeNamed({ pathology, draft }: Finding, phrase: string): true {
-  const [first] = draft.entries;
-  const name = (first?.k === 'say' && namesSaid(pathology, normalize(first.text))[0]) || pathology.say[0]!;
-  const text = `${name} ${phrase}`;
-  intoSections(text);
-  logText(text, asSentence(text));
+/** «Заключение» while no finding is open. False where none was told. */
+function concludeAlone(): boolean {
+  const { region } = assistant;
+  const { sections } = shownReport()!;
+  const at = sections.findIndex(({ k }) => k === 'concl');
+  if (!region || at < 0 || textOf(sections[at]!.said) || !wholeConclusion(region, null).text) return false;
+  setLive({ region: region.region, p: '', entries: [], at: Date.now() }, 'restarted');
+  turnTo(at, sections[at]!.t, { quiet: true });
+  tell('Помощник понял: заключение предложено');
   return true;
+}
+
+/** «Слева тоже» and «слева 9 мм» behind a finding that has no card, or whose card is closed */
+function saidWithoutCard(phrase: string): string | undefined {
+  const { log } = shownReport()!;
+  const isOther = ALSO.test(phrase) || /^(?:справа|слева) (?:до )?\d[^а-яё]*(?:[мс]м)?$/i.test(phrase);
+  if (!log.length || isNormal(phrase) || !isOther) return undefined;
+  const told = log.filter(({ sec }) => sec === log.at(-1)!.sec).map(({ text }) => sentencesOf(text)[0]!);
+  return told
+    .flatMap((text, i) => [`${text} ${told[i + 1] ?? ''}`, text])
+    .reverse()
+    .reduce<string | undefined>((found, text) => found ?? saidElsewhere(text, phrase), undefined);
 }
 
 /** The doctor repeats what opened the card, not having seen that it was heard. */
@@ -409,9 +399,14 @@ const isHeardAgain = ({ pathology, draft: { entries } }: Finding, phrase: string
 
 function takePhrase(phrase: string): boolean {
   const finding = current();
+  const elsewhere = finding ? undefined : saidWithoutCard(phrase);
+  if (elsewhere) {
+    tellBeside(elsewhere);
+    return true;
+  }
   if (!finding) {
     if (assistant.region) takeEarlierBack(phrase);
-    return false;
+    return commandsIn(phrase).length > 0 && concludeAlone();
   }
   const placed = /заключени/.test(plain(phrase)) ? undefined : withPlaceBefore(finding, phrase);
   if (placed) {
@@ -422,8 +417,7 @@ function takePhrase(phrase: string): boolean {
   const conclusion = sections.findIndex(({ k }) => k === 'concl');
   const isRepeated = repeats(finding, phrase) || (finding.choices.concl !== null && CONCLUDES.test(plain(phrase)));
   if (conclusion >= 0 && (isRepeated || saysConclusion(phrase))) {
-    turnAside(finding, conclusion);
-    if (finding.choices.concl === 'offer') addAction({ k: 'concl', v: null }, 'убрано');
+    settle(true);
     if (isRepeated) turnTo(conclusion, sections[conclusion]!.t);
     return false;
   }
@@ -431,11 +425,10 @@ function takePhrase(phrase: string): boolean {
   // which stays open for it.
   const at = sectionNamed(sections, phrase);
   if (at >= 0 && sections[at]!.k !== 'concl' && !Object.keys(kwParse(finding.pathology, phrase).set).length) {
-    turnAside(finding, at);
+    settle(true);
     return false;
   }
   const isRequest = commandsIn(phrase).length > 0;
-  if (!isRequest && (goesOnAside(finding, phrase) || takePlaceBack(finding, phrase))) return false;
   if (denies(finding, phrase)) {
     // «Нет разрыва» is said of the same meniscus.
     const section = sectionFor(namesOf(finding));
@@ -448,22 +441,22 @@ function takePhrase(phrase: string): boolean {
     tell('Эти слова уже есть в разделе');
     return true;
   }
-  const same = isRequest ? undefined : sameElsewhere(finding, phrase);
-  if (same && settle(true)) return maybeOpen(same);
+  const next = isRequest ? undefined : nextOfKind(finding, phrase);
+  if (next && settle(true)) {
+    tellBeside(next);
+    const now = current();
+    for (const [sign, v] of Object.entries(placesKept(finding, phrase)))
+      if (now?.pathology === finding.pathology && now.draft.at !== finding.draft.at && !(sign in now.choices.sel))
+        addAction({ k: 'pick', sign, v });
+    return true;
+  }
   // «Селезёнка норма» names no section of its own, since the ready text says it.
   const told = speaksOfAnother(finding, phrase)
     ? phrase
     : phrase.replace(/ норма$/i, /* no-i18n */ ' без особенностей');
-  if (!isRequest && speaksOfAnother(finding, told)) {
-    if (isAside(finding, told)) return isUnnamedNext(finding, phrase) && writeNamed(finding, phrase);
-    if (settle(true))
-      return opensNext(finding, phrase) && openWith(finding.pathology.id, phrase, placesKept(finding, phrase));
-  }
+  if (!isRequest && speaksOfAnother(finding, told) && settle(true)) return false;
   // «Грыжа слева» · «заключение» · «нет, справа» corrects the hernia, which has no card.
-  if (!isRequest) {
-    endAside();
-    endRun();
-  }
+  if (!isRequest) endRun();
   const thing = measuredWords(finding, phrase);
   // «Грыжа 6 мм» · «8 мм» has room for one size only.
   const isOtherSize = !thing && SIZE_ALONE.test(plain(phrase)) && !finding.choices.size.includes(null);
@@ -505,20 +498,18 @@ function withPlace(pathology: KbPathology, phrase: string): string {
   return withoutTitle.replace(/^(?:(?:так|ну|вот) )+/i, '');
 }
 
-/** `kept` holds the places that go without saying. */
-function openWith(id: string, phrase: string, kept: Record<string, number> = {}): boolean {
+function openWith(id: string, phrase: string): boolean {
   const wanted = assistant.region!.pathologies.find((one) => one.id === id)!;
   const reading = readFirst(wanted, phrase);
-  const text = withPlace(wanted, phrase).replace(ALSO, '').replace(/ {2,}/g, ' ').trim();
+  const text = withPlace(wanted, phrase);
   if (!start(id)) return false;
   endRun();
   heard.isTaken = true;
   const { pathology } = current()!;
   const got = [pathology.name, ...optionsAndSizes(pathology, reading)].join('; ');
   addAction({ k: 'say', text, ...reading, own: true, concl: false, short: false }, got);
-  for (const [sign, v] of Object.entries(kept))
-    addAction({ k: 'pick', sign, v }, optionsAndSizes(pathology, { set: { [sign]: v }, size: null, free: [] }).join());
-  turnToFinding();
+  // «Следующий раздел» is the one behind it, and «киста» another of its kind.
+  setActive(sectionFor(namesOf(current()!)), { quiet: true, scroll: false, chosen: false });
   tellOpened();
   return true;
 }
@@ -543,7 +534,7 @@ const sizesText = (values: number[], unit: string) => values.map((value) => with
 export function takeSize({ vals, angle, ref }: ReportMeasure): boolean {
   const finding = current();
   const unit = finding?.pathology.measure?.unit;
-  if (!finding || hasFindingAside(finding) || !unit || unit === '%' || angle !== (unit === '°')) return false;
+  if (!finding || !unit || unit === '%' || angle !== (unit === '°')) return false;
   // The next line takes the place of one that was removed.
   const entries = finding.draft.entries.filter((entry) => entry.k !== 'meas' || entry.ref);
   const room = replay(entries, finding.pathology).size.filter((value) => value === null).length;
@@ -561,7 +552,7 @@ export function takeSize({ vals, angle, ref }: ReportMeasure): boolean {
 /** What was found becomes ordinary text, so that a size can stand there for which the card has no item. */
 export function endFinding(): void {
   const finding = current();
-  if (finding && !hasFindingAside(finding)) settle(true);
+  if (finding) settle(true);
 }
 
 /** The sizes that were measured go along with their lines. */

@@ -1,5 +1,6 @@
 /** The conclusion that the assistant offers: every finding of the description is in it, the gravest first. */
 import type { KbRegion } from '../../../base/records/knowledgeBase.ts';
+import type { SectionKind } from '../../../base/records/report.ts';
 import { impressionDraft } from '../../drafting/aiKb.ts';
 import { textOf } from '../../editor/markup.ts';
 import { saidBesideResults } from '../../editor/results.ts';
@@ -30,7 +31,8 @@ function earlierFindings(region: KbRegion): Concluded[] {
   const { sections, log } = report;
   // Of a program's result, what it found is concluded on, and not its numbers.
   const texts = saidBesideResults(report, shownTemplate()).said;
-  const own = sections.findIndex(({ k }) => k === 'concl');
+  // A remark may have stood there only until the next one told its section.
+  const own = sections.findIndex(({ k, said }) => k === 'concl' && textOf(said));
   const concluded = Math.max(0, ...log.flatMap(({ sec, at }) => (sec === own ? at : [])));
   const known = sections.map((section) => ({ ...section, x: templateTextOf(section), own: false }));
   return sections.flatMap((section, i) => {
@@ -48,17 +50,21 @@ function earlierFindings(region: KbRegion): Concluded[] {
   });
 }
 
-export function wholeConclusion({ region, pathology, choices }: Finding): Concluded {
-  const all = [...earlierFindings(region), concluded(pathology, choices)].sort(
+const writtenIn = (kind: SectionKind): string =>
+  textOf(shownReport()!.sections.find(({ k }) => k === kind)?.said ?? '');
+
+export function wholeConclusion(region: KbRegion, open: Finding | null): Concluded {
+  const all = [...earlierFindings(region), ...(open ? [concluded(open.pathology, open.choices)] : [])].sort(
     (one, other) => gravityOf(other.text, other.rec) - gravityOf(one.text, one.rec),
   );
   const joined = (part: keyof Concluded) => distinct(all.flatMap((one) => sentencesOf(one[part])));
-  const advised = textOf(shownReport()!.sections.find(({ k }) => k === 'rec')?.said ?? '');
+  const [told, advised] = [writtenIn('concl'), writtenIn('rec')];
   const rec = joined('rec').filter(
     (one, _, others) =>
       ![advised, ...others.filter(({ length }) => length > one.length)].some((other) =>
         wordsOf(one).every((word) => wordsOf(other).includes(word)),
       ),
   );
-  return { text: joined('text').join(' '), rec: rec.join(' ') };
+  const text = joined('text').filter((one) => !told.includes(one));
+  return { text: text.join(' '), rec: rec.join(' ') };
 }

@@ -22,7 +22,7 @@ import templates from '../../templates/templates.json';
 import { answered, lacksSize, withoutMarks } from '../calculated.ts';
 import { isAdvice } from '../conclusion/advice.ts';
 import { conclusionRange, dictatedConclusion, withoutAlsoConcluded } from '../conclusion/dictated.ts';
-import { isTalk, onlyNamesStudy, studyWords } from '../pieces/idleWords.ts';
+import { isTalk, namesSide, onlyNamesStudy, studyWords } from '../pieces/idleWords.ts';
 import { conclusionIndex } from '../sections.ts';
 import { soundsGarbled } from './misheard.ts';
 
@@ -40,8 +40,11 @@ export const MAX_DICTATION = 6000;
 
 const NO_CONCLUSION = /^(?:не диктую|не буду диктовать|не требуется|оставьте пустым)[.!\s]*$/i;
 
-/** «Подождите» in a breath of its own is no part of a remark. */
-const withTalkApart = (said: string): string => said.replace(/^.+$/gm, (line) => (isTalk(line) ? `\n${line}\n` : line));
+/** «КТ брюшной полости» or «правый локоть», said first in a breath of its own, is no part of a remark, nor is «подождите». */
+const withTalkApart = (said: string, study: string): string =>
+  said.replace(/^.+$/gm, (line, at: number) =>
+    isTalk(line) || (!at && (onlyNamesStudy(line, study) || namesSide(line, study))) ? `\n${line}\n` : line,
+  );
 
 /** The words by which each region's sections are called. */
 const CALLED = (templates as ReportTemplate[]).map(({ sections }) => plainWords(sections.map(({ t }) => t).join(' ')));
@@ -106,7 +109,7 @@ function* remarksIn(stretch: string, sections: readonly KnownSection[]): Steps<P
   const method = sections.findIndex(({ t }) => t === METHOD);
   const [line = ''] = (method >= 0 && stretch.match(/\S.*/)) || [];
   const opened = studyOpened(line);
-  const said = withTalkApart(opened ? stretch.replace(line, '') : stretch);
+  const said = withTalkApart(opened ? stretch.replace(line, '') : stretch, study);
   const remarks = withSides(yield* readerOf(sections).reading(withNamesJoined(said, sections)), sections, said);
   if (opened) remarks.unshift({ text: textOf(opened), to: method });
   // Without ready text nothing else names it.

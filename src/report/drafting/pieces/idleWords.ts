@@ -77,6 +77,10 @@ export function onlyNamesStudy(phrase: string, studyName: string): boolean {
   return !saysMore && (isNamed || namesOnlyStudy(phrase));
 }
 
+/** «Правый локоть»: the side of what was examined. */
+export const namesSide = (phrase: string, studyName: string): boolean =>
+  phrase.replace(SIDE, '') !== phrase && phrase.includes(' ') && onlyNamesStudy(phrase, studyName);
+
 /** A dictation without the sentences that only name the study. */
 export const withoutStudyName = (said: string, studyName: string): string =>
   sentencesOf(said)
