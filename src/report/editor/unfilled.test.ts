@@ -110,6 +110,7 @@ test.each<[options: string[], said: string, study: string, answer: string | unde
   [CONTRAST, 'узел с накоплением по краю', 'МРТ мозга без контраста', CONTRAST[1]],
   [CONTRAST, 'накопления жидкости и железа нет, железо не накапливается', '', undefined],
   [CONTRAST, 'киста печени\nрекомендована мрт с контрастированием', '', undefined],
+  [CONTRAST, 'менингиома серпа мрт с контрастом в плановом порядке', '', undefined],
   [CONTRAST, 'участок с усилением сигнала', '', undefined],
   [CONTRAST, 'очаг активно копит контраст', '', CONTRAST[1]],
   [CONTRAST, 'мрт мозга с внутривенным контрастом', '', CONTRAST[1]],

@@ -11,8 +11,10 @@ import { isFormOf } from '../../language/nearWords.ts';
 import { asWritten } from '../../language/spelling.ts';
 import { studyOpened } from '../../placing/anyReport.ts';
 import { applyingCorrections, standing } from '../../placing/appliedCorrections.ts';
+import { sideIn } from '../../placing/contextTraits.ts';
 import { isNoun, isStructure } from '../../placing/learned.ts';
 import { saysNormal } from '../../placing/normal.ts';
+import { namesOnly } from '../../placing/organNames.ts';
 import { textOf } from '../../placing/remarks.ts';
 import { type PlacedRemark, readerOf } from '../../placing/reportReader.ts';
 import { ALL, type KnownSection, METHOD, OTHERS, WHOLE_STUDY } from '../../placing/reportSubjects.ts';
@@ -84,23 +86,39 @@ function withNamesJoined(said: string, sections: readonly KnownSection[]): strin
   });
 }
 
-/** «Левый сустав:» holds for what is told next in other sections, until a side or what both sides have is named. */
+/** «МРТ тазобедренных суставов»: each section tells of either joint, */
+const OF_PAIR = /тазобедренных суставов/i;
+/** and of what is between them, or in both. */
+const OF_BOTH = /^(?:об[аео]|двух|лон|лобк|крест|таз(?!обед))/;
+
+/** «Левый сустав:», and in a study of both «слева», holds for what is told next in other sections, until a side or what both have is named. */
 function withSides(remarks: readonly PlacedRemark[], sections: readonly KnownSection[], said: string): PlacedRemark[] {
+  const isOfPair = OF_PAIR.test(studyWords('', sections));
   let side = '';
   let told: number[] = [];
-  return remarks.map(({ text, to }) => {
+  const sided = remarks.map(({ text, to }) => {
     const [, name, thing = ''] = /^((?:лев|прав)[а-яё]+(?: ([а-яё]+))?): /i.exec(text) ?? [];
     const words = plainWords(text);
     const subject = words.find((word) => !isAdjective(word)) ?? '';
-    const isOfBoth = isStructure(subject) && /[ыи]$/.test(subject);
-    if (name) [side, told] = [isOfMany(thing) || !sectionOfName(name, sections) ? name : '', [to]];
-    else if (isOfBoth || words.some((word) => /^с?(?:лев|прав)/.test(word))) side = '';
+    const isOfBoth =
+      (isStructure(subject) && /(?:[ыи]|жилия|[ая]х)$/.test(subject)) ||
+      (isOfPair && words.some((word) => OF_BOTH.test(word)));
+    const sides = distinct(words.flatMap((word) => sideIn(word) ?? []));
+    if (isOfPair && sides.length === 1) [side, told] = [`с${sides[0] === 'лев' ? 'лева' : 'права'}`, [to]];
+    else if (name) [side, told] = [isOfMany(thing) || !sectionOfName(name, sections) ? `${name}:` : '', [to]];
+    else if (isOfBoth || sides.length) side = '';
+    const isName = isOfPair && sides.length === 1 && namesOnly(words) > 0 && !sections[to]?.k;
+    if (isName) {
+      told = [];
+      return { to, text: '' };
+    }
     const isElsewhere = side && !told.includes(to) && sections[to] && !sections[to].k && sections[to].t !== OTHERS;
     told.push(to);
     const [lead = '', called = ''] = /^([^:,\d]+): /.exec(text) ?? [];
     const isSaidTwice = said.includes(`${called}:\n`) && sections[to] && isInTitle(called, sections[to]);
-    return { to, text: isElsewhere ? `${side}: ${text}` : isSaidTwice ? text.slice(lead.length) : text };
+    return { to, text: isElsewhere ? `${side} ${text}` : isSaidTwice ? text.slice(lead.length) : text };
   });
+  return sided.filter(({ text }) => text);
 }
 
 /** The remarks of a stretch of dictation, each under its section. */
