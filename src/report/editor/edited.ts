@@ -17,9 +17,9 @@ export const cues = new Set(learned.cues);
 
 /**
  * So sure it has to be where the doctor orders a change, where words say that something changes, in a breath or within one, and there
- * behind «ой, нет».
+ * behind «ой, нет», and where «нет, слева» names the side of the last breath.
  */
-const SURE = { ordered: 0.65, marked: 0.7, within: 0.9, twice: 0.45 };
+const SURE = { ordered: 0.65, marked: 0.7, within: 0.9, twice: 0.45, side: 0.4 };
 
 /** So many words has a breath that changes something. */
 const LONGEST = 25;
@@ -188,7 +188,11 @@ function amendedByAll(told: string, said: string): string | undefined {
   // «Нет, слева» speaks of the last breath, but may go on with «справа нет».
   const isSide = /^(?:нет|вернее|точнее),? с(?:лева|права)$/i.test(said) && !/ нет$/i.test(told);
   const last = isSide ? told.lastIndexOf('\n') + 1 : 0;
-  const ofLast = edited(told.slice(last), said, isOrdered ? SURE.ordered : SURE.marked);
+  const ofLast = edited(
+    told.slice(last),
+    said,
+    isSide ? 0.3 : isSide ? 0.5 : isSide ? 0.4 : isSide ? SURE.side : isOrdered ? SURE.ordered : SURE.marked,
+  );
   const changed = ofLast && told.slice(0, last) + ofLast;
   // «Камень 6 мм · ой, там два камня» says nothing of the size.
   const isLost = !isOrdered && changed !== undefined && unitsIn(changed) < unitsIn(told);

@@ -115,7 +115,9 @@ function withSides(remarks: readonly PlacedRemark[], sections: readonly KnownSec
     const isElsewhere = side && !told.includes(to) && sections[to] && !sections[to].k && sections[to].t !== OTHERS;
     told.push(to);
     const [lead = '', called = ''] = /^([^:,\d]+): /.exec(text) ?? [];
-    const isSaidTwice = said.includes(`${called}:\n`) && sections[to] && isInTitle(called, sections[to]);
+    const isSaidTwice =
+      sections[to] &&
+      (dPlain(called) === dPlain(sections[to].t) || (said.includes(`${called}:\n`) && isInTitle(called, sections[to])));
     return { to, text: isElsewhere ? `${side} ${text}` : isSaidTwice ? text.slice(lead.length) : text };
   });
   return sided.filter(({ text }) => text);
