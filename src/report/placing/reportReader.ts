@@ -70,6 +70,9 @@ export interface ReportReader {
   segments: readonly string[];
 }
 
+/** «Канал не сужен» is told of a level, «позвоночный канал не сужен» of all. */
+const OF_LEVEL = /(?<!позвоночн[а-я]+ )(?<!центральн[а-я]+ )канал/i;
+
 /** «Остальное как в прошлый раз», «остальные диски без динамики» */
 const AS_BEFORE = /прошл|прежн|раньше|ранее|динамик/i;
 const OTHERWISE =
@@ -278,7 +281,8 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       // «Самый крупный в правой лобной доле» may as well be one of the foci that were told of there.
       const isNextToLast = isNeeded > 1 && place.to !== last?.to && !remarks.some((one) => one.to === place.to);
       // «Дуральный мешок сдавлен» behind a disc's finding: only there it tells the level.
-      const tellsNoLevel = isOfLevel && segments[last?.to ?? -1] && isAlongSpine(place.to) && !saysNormal(text);
+      const tellsNoLevel =
+        isOfLevel && segments[last?.to ?? -1] && isAlongSpine(place.to) && (!saysNormal(text) || OF_LEVEL.test(text));
       const { subject, to } = mayBeOfLast && (isNextToLast || tellsNoLevel) ? last! : place;
       earlier.push(words);
       if (discs >= 0) level = levelIn(text) ?? level;
