@@ -185,14 +185,10 @@ function amendedByAll(told: string, said: string): string | undefined {
   // «Правая пазуха воздушная» behind «в левой пазухе киста» speaks of both.
   const isMeant = isOrdered || (isMarked(said, cues) && !ONE_MORE.test(said) && !ADVISES.test(said));
   if (ADDS.test(said) || !isMeant) return undefined;
-  // «Нет, слева» speaks of the last breath, but may go on with «справа нет».
+  // «Нет, слева» speaks of the last breath that has a side, but may go on with «справа нет».
   const isSide = /^(?:нет|вернее|точнее),? с(?:лева|права)$/i.test(said) && !/ нет$/i.test(told);
-  const last = isSide ? told.lastIndexOf('\n') + 1 : 0;
-  const ofLast = edited(
-    told.slice(last),
-    said,
-    isSide ? 0.3 : isSide ? 0.5 : isSide ? 0.4 : isSide ? SURE.side : isOrdered ? SURE.ordered : SURE.marked,
-  );
+  const last = isSide ? told.lastIndexOf('\n', told.search(LAST_SIDE)) + 1 : 0;
+  const ofLast = edited(told.slice(last), said, isSide ? SURE.side : isOrdered ? SURE.ordered : SURE.marked);
   const changed = ofLast && told.slice(0, last) + ofLast;
   // «Камень 6 мм · ой, там два камня» says nothing of the size.
   const isLost = !isOrdered && changed !== undefined && unitsIn(changed) < unitsIn(told);
