@@ -62,13 +62,14 @@ const wordsNamed = (names: string): string[] =>
     ),
   ).filter((word) => !isPreposition(word));
 
-const firstOf = (text: string): string => wordsOf(text)[0] ?? '';
-const AND = /^и /;
+const AND = /^(?:и|ещ[её]|также|кроме того),?(?: |$)/i;
+const firstOf = (text: string): string => wordsOf(text.replace(AND, ''))[0] ?? '';
 /** Behind these a clause begins. */
 const BEGINS = /^(?:и|заключение|рекомендации)$/;
 
 /** Also «очаги» */
-const isFound = (word: string): boolean => ['', 'а', 'ь'].some((end) => isFinding(word.replace(/[ыи]$/, end)));
+const isFound = (word: string): boolean =>
+  word !== 'еще' && ['', 'а', 'ь'].some((end) => isFinding(word.replace(/[ыи]$/, end)));
 
 /** «6 мм», «с кальцинатами» and «гиподенсное» describe what was named before, and «в шестом киста» is something else. */
 function describes(clause: string): boolean {
@@ -82,16 +83,16 @@ function describes(clause: string): boolean {
 
 /** «Контуры ровные» in the same remark */
 function tellsOfPart(clause: string): boolean {
-  const first = firstOf(clause.replace(AND, ''));
+  const first = firstOf(clause);
   return isStructure(first) && !namesOrgan(first);
 }
 
 const DENIES = /(?:^| )нет$/i;
 
 const saysSomething = (text: string): boolean =>
-  /\d\s?[мс]м|(?:^| )(?:со?|без) /i.test(text) ||
+  /\d\s?[мс]м|(?:^|(?<!рядом) )(?:со?|без) /i.test(text) ||
   wordsOf(text).some((word) => isPredicate(word) || isFound(word)) ||
-  (!isPreposition(firstOf(text)) && isAdvice(text));
+  (firstOf(text) !== '' && !isPreposition(firstOf(text)) && isAdvice(text));
 
 /** «Мочевой пузырь», «в левом надпочечнике» */
 const isOfName = (word: string): boolean =>
@@ -112,6 +113,13 @@ function nameIn({ text, start }: Part, named: readonly string[]): Part | undefin
   // «Следы выпота»
   const isOwn = [isNoun, isAdjective, isFound].some((is) => is(own)) && !isSaidAbsent(own);
   while (at > 0 && describesNoun(firstOf(words[at - 1]!.text))) at--;
+  // «Видна киста»
+  if (
+    isOwn &&
+    isPredicate(firstOf(words[at - 1]?.text ?? '')) &&
+    !saysSomething(text.slice(0, words[at - 1]!.start - start))
+  )
+    at--;
   const before = firstOf(words[at - 1]?.text ?? '');
   if (/^(?:со?|без)$/.test(before)) return words[at - 1];
   return at > 0 && !BEGINS.test(before) && (isPreposition(before) || !isOwn) ? undefined : words[at];
@@ -145,7 +153,9 @@ export function withoutNamed(said: string, names: string): string | undefined {
   const remark = bestOf(DENIES.test(names) ? remarks.filter(({ text }) => DENIES.test(text)) : remarks, named);
   if (!remark) return undefined;
   const clausesOf = (line: string) => withCommas(line, PERHAPS).split(/,\s+|\s+(?=и )/);
-  const clauses = placed(remark.text, remark.text.split('\n').flatMap(clausesOf), remark.start);
+  const clauses = placed(remark.text, remark.text.split('\n').flatMap(clausesOf), remark.start).filter(({ text }) =>
+    firstOf(text),
+  );
   const clause = bestOf(clauses, named)!;
   const from = nameIn(clause, named);
   const at = clauses.indexOf(clause);
@@ -161,7 +171,7 @@ export function withoutNamed(said: string, names: string): string | undefined {
   const isWhole = !isOwnClause && (!from || (isFirst && (isQuality || !next)));
   // «В почке» holds for the next finding, too, unless that has a place of its own.
   const isNear = next && !told.slice(clause.start, next.start).includes('\n');
-  const keepsPlace = !at && isNear && !isPreposition(firstOf(next.text.replace(AND, '')));
+  const keepsPlace = !at && isNear && !isPreposition(firstOf(next.text));
   const isFrom = from && (isQuality || keepsPlace || (!at && !next));
   // «Заключение · киста · гепатоз» still concludes.
   const [title = ''] = (told.slice(remark.end).trim() && /^(?:заключение|рекомендации):? /i.exec(remark.text)) || [];
@@ -193,9 +203,9 @@ export function withoutThing(told: string, order: string): string | undefined {
   const named = wordsOf(order.replace(FROM_END, '').replace(/(?:^| )это .*/, '')).filter(
     (word) => !isOrdering(word) && !/^(?:про|пожалуйста)$/.test(word),
   );
-  const thing = nominative(named.find((word) => !describesNoun(word)) ?? '');
+  const thing = named.map((word) => nominative(word)).find((word) => !describesNoun(word) && !sideOf(word)) ?? '';
   const names = named.join(' ');
-  const isPlain = !/остав/i.test(order) && (end || isFound(thing) || (isNoun(thing) && !isStructure(thing)));
+  const isPlain = !/остав/i.test(order) && (end || (/[а-я]{3}/.test(thing) && !isStructure(thing)));
   if (!isPlain || linesWith(told.slice(from), wordsNamed(names)).length !== 1) return undefined;
   const left = withoutNamed(told.slice(from), names);
   return left === undefined ? undefined : told.slice(0, from) + left;
