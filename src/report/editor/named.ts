@@ -191,7 +191,7 @@ export function withoutNamed(said: string, names: string): string | undefined {
 }
 
 /** «Вычеркни УЗИ из рекомендаций» */
-const FROM_END = / (?:из|в) (заключени|рекомендаци)[а-яё]+/i;
+const FROM_END = /(?:^| )(?:из|в) (заключени|рекомендаци)[а-яё]+/i;
 
 /**
  * What «сотри кисту левой почки» leaves, which names a finding or an advice and says no more; undefined for any other order, and
@@ -201,7 +201,7 @@ export function withoutThing(told: string, order: string): string | undefined {
   const [, end = ''] = FROM_END.exec(order) ?? [];
   const from = end ? Math.max(0, told.toLowerCase().lastIndexOf(end)) : 0;
   const named = wordsOf(order.replace(FROM_END, '').replace(/(?:^| )это .*/, '')).filter(
-    (word) => !isOrdering(word) && !/^(?:про|пожалуйста)$/.test(word),
+    (word) => !isOrdering(word) && !/^(?:про|пожалуйста|заключение|рекомендации)$/.test(word),
   );
   const thing = named.map((word) => nominative(word)).find((word) => !describesNoun(word) && !sideOf(word)) ?? '';
   const names = named.join(' ');
