@@ -12,7 +12,6 @@ import { isAdjective, isOblique, isPredicate, isPreposition } from '../placing/w
 import { wordsOf } from '../placing/words.ts';
 import { nominative } from './nominative.ts';
 import { isOrdering } from './orders.ts';
-import { norm } from './phrases.ts';
 
 /** Rather a comma too many. */
 const PERHAPS = -1;
@@ -145,8 +144,6 @@ export const isToldIn = (told: string, words: string): boolean => {
 export function withoutNamed(said: string, names: string): string | undefined {
   const lines = said.split('\n');
   const told = onlyTakesBack(lines.at(-1)!) ? lines.slice(0, -1).join('\n') : said;
-  const line = lines.findLastIndex((one) => norm(one) === norm(names));
-  if (line >= 0) return lines.toSpliced(line, 1).join('\n');
   const named = wordsNamed(names);
   // «Фразу, что отёка нет, убери»
   const remarks = placed(told, piecesOf(told));
@@ -170,8 +167,7 @@ export function withoutNamed(said: string, names: string): string | undefined {
   const isOwnClause = !from && at > 0 && saysSomething(told.slice(remark.start, clause.start));
   const isWhole = !isOwnClause && (!from || (isFirst && (isQuality || !next)));
   // «В почке» holds for the next finding, too, unless that has a place of its own.
-  const isNear = next && !told.slice(clause.start, next.start).includes('\n');
-  const keepsPlace = !at && isNear && !isPreposition(firstOf(next.text));
+  const keepsPlace = !at && next && !isPreposition(firstOf(next.text));
   const isFrom = from && (isQuality || keepsPlace || (!at && !next));
   // «Заключение · киста · гепатоз» still concludes.
   const [title = ''] = (told.slice(remark.end).trim() && /^(?:заключение|рекомендации):? /i.exec(remark.text)) || [];
