@@ -220,6 +220,9 @@ test.each([
 test('what is normal stands before an order, too', () =>
   expect(read('печень обычная остальное по шаблону')).toBe('печень обычная <keep>'));
 
+test('what is to go may have been told before the last phrase', () =>
+  expect(read('сотри выпот', 'небольшой выпот\nв левой почке киста 9 мм')).toBe('<undo of выпот>'));
+
 test('an order speaks of what was told before', () => {
   const told = 'в печени очагов нет\nв левой почке камень 6 мм в нижней чашке\nправая почка норма';
   const orders = {

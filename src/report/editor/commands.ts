@@ -124,14 +124,14 @@ function addedIn(order: string): string {
 const EARLIER = /(?:^| )(?:предыдущ|прошл)/i;
 
 /** What an order takes back: what it names, «первую фразу», else the last phrase. */
-function phraseMeant({ said, names }: SpokenOrder, before: string): string {
+function phraseMeant({ said, names }: SpokenOrder, before: string, told: string): string {
   if (/(?:^| )перв(?:ую|ое|ый) (?:фраз|предлож|строк)/i.test(said)) return before.trim().split(/\n|(?<=[.!?])\s/)[0]!;
   if (names || /последн|фраз|предлож|строк/i.test(said)) return names;
   // «Анализ сотри, он его сдал», but «сотри, это складка»
+  const named = dWords(said.replace(/(?:^| )это(?: .*|$)/i, '')).filter((word) => word.length > 2 && !isOrdering(word));
+  if (isToldIn(told, named.join(' '))) return named.join(' ');
   const last = dWords(lastOf(before.trim(), /\n|[.!?]\s/));
-  return dWords(said.replace(/(?:^| )это(?: .*|$)/i, ''))
-    .filter((word) => word.length > 2 && !isOrdering(word) && last.some((one) => isFormOf(one, word)))
-    .join(' ');
+  return named.filter((word) => last.some((one) => isFormOf(one, word))).join(' ');
 }
 
 /** «Впиши, что дообследование не нужно», but neither «не пиши» nor «не надо» by itself */
@@ -231,7 +231,7 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
       if (/(?<![а-яё])слов[оа](?![а-яё])/i.test(said))
         return { heard: [{ said: names ? `слово ${names}` : said, command: 'edit' }] };
       const [, instead = ''] = INSTEAD.exec(said) ?? CORRECTS_EARLIER.exec(said) ?? [];
-      const of = phraseMeant(order, before);
+      const of = phraseMeant(order, before, toldIn(around));
       return { heard: [{ said: said.replace(INSTEAD, ''), command: 'undo', of }], told: instead };
     }
     case 'count': {

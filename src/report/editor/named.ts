@@ -12,7 +12,6 @@ import { isAdjective, isOblique, isPredicate, isPreposition } from '../placing/w
 import { wordsOf } from '../placing/words.ts';
 import { nominative } from './nominative.ts';
 import { isOrdering } from './orders.ts';
-import { norm } from './phrases.ts';
 
 /** Rather a comma too many. */
 const PERHAPS = -1;
@@ -62,13 +61,14 @@ const wordsNamed = (names: string): string[] =>
     ),
   ).filter((word) => !isPreposition(word));
 
-const firstOf = (text: string): string => wordsOf(text)[0] ?? '';
-const AND = /^и /;
+const AND = /^(?:и|ещ[её]|также|кроме того),?(?: |$)/i;
+const firstOf = (text: string): string => wordsOf(text.replace(AND, ''))[0] ?? '';
 /** Behind these a clause begins. */
 const BEGINS = /^(?:и|заключение|рекомендации)$/;
 
 /** Also «очаги» */
-const isFound = (word: string): boolean => ['', 'а', 'ь'].some((end) => isFinding(word.replace(/[ыи]$/, end)));
+const isFound = (word: string): boolean =>
+  word !== 'еще' && ['', 'а', 'ь'].some((end) => isFinding(word.replace(/[ыи]$/, end)));
 
 /** «6 мм», «с кальцинатами» and «гиподенсное» describe what was named before, and «в шестом киста» is something else. */
 function describes(clause: string): boolean {
@@ -82,16 +82,16 @@ function describes(clause: string): boolean {
 
 /** «Контуры ровные» in the same remark */
 function tellsOfPart(clause: string): boolean {
-  const first = firstOf(clause.replace(AND, ''));
+  const first = firstOf(clause);
   return isStructure(first) && !namesOrgan(first);
 }
 
 const DENIES = /(?:^| )нет$/i;
 
 const saysSomething = (text: string): boolean =>
-  /\d\s?[мс]м|(?:^| )(?:со?|без) /i.test(text) ||
+  /\d\s?[мс]м|(?:^|(?<!рядом) )(?:со?|без) /i.test(text) ||
   wordsOf(text).some((word) => isPredicate(word) || isFound(word)) ||
-  (!isPreposition(firstOf(text)) && isAdvice(text));
+  (firstOf(text) !== '' && !isPreposition(firstOf(text)) && isAdvice(text));
 
 /** «Мочевой пузырь», «в левом надпочечнике» */
 const isOfName = (word: string): boolean =>
@@ -112,6 +112,13 @@ function nameIn({ text, start }: Part, named: readonly string[]): Part | undefin
   // «Следы выпота»
   const isOwn = [isNoun, isAdjective, isFound].some((is) => is(own)) && !isSaidAbsent(own);
   while (at > 0 && describesNoun(firstOf(words[at - 1]!.text))) at--;
+  // «Видна киста»
+  if (
+    isOwn &&
+    isPredicate(firstOf(words[at - 1]?.text ?? '')) &&
+    !saysSomething(text.slice(0, words[at - 1]!.start - start))
+  )
+    at--;
   const before = firstOf(words[at - 1]?.text ?? '');
   if (/^(?:со?|без)$/.test(before)) return words[at - 1];
   return at > 0 && !BEGINS.test(before) && (isPreposition(before) || !isOwn) ? undefined : words[at];
@@ -137,15 +144,15 @@ export const isToldIn = (told: string, words: string): boolean => {
 export function withoutNamed(said: string, names: string): string | undefined {
   const lines = said.split('\n');
   const told = onlyTakesBack(lines.at(-1)!) ? lines.slice(0, -1).join('\n') : said;
-  const line = lines.findLastIndex((one) => norm(one) === norm(names));
-  if (line >= 0) return lines.toSpliced(line, 1).join('\n');
   const named = wordsNamed(names);
   // «Фразу, что отёка нет, убери»
   const remarks = placed(told, piecesOf(told));
   const remark = bestOf(DENIES.test(names) ? remarks.filter(({ text }) => DENIES.test(text)) : remarks, named);
   if (!remark) return undefined;
   const clausesOf = (line: string) => withCommas(line, PERHAPS).split(/,\s+|\s+(?=и )/);
-  const clauses = placed(remark.text, remark.text.split('\n').flatMap(clausesOf), remark.start);
+  const clauses = placed(remark.text, remark.text.split('\n').flatMap(clausesOf), remark.start).filter(({ text }) =>
+    firstOf(text),
+  );
   const clause = bestOf(clauses, named)!;
   const from = nameIn(clause, named);
   const at = clauses.indexOf(clause);
@@ -160,8 +167,7 @@ export function withoutNamed(said: string, names: string): string | undefined {
   const isOwnClause = !from && at > 0 && saysSomething(told.slice(remark.start, clause.start));
   const isWhole = !isOwnClause && (!from || (isFirst && (isQuality || !next)));
   // «В почке» holds for the next finding, too, unless that has a place of its own.
-  const isNear = next && !told.slice(clause.start, next.start).includes('\n');
-  const keepsPlace = !at && isNear && !isPreposition(firstOf(next.text.replace(AND, '')));
+  const keepsPlace = !at && next && !isPreposition(firstOf(next.text));
   const isFrom = from && (isQuality || keepsPlace || (!at && !next));
   // «Заключение · киста · гепатоз» still concludes.
   const [title = ''] = (told.slice(remark.end).trim() && /^(?:заключение|рекомендации):? /i.exec(remark.text)) || [];
@@ -181,7 +187,7 @@ export function withoutNamed(said: string, names: string): string | undefined {
 }
 
 /** «Вычеркни УЗИ из рекомендаций» */
-const FROM_END = / (?:из|в) (заключени|рекомендаци)[а-яё]+/i;
+const FROM_END = /(?:^| )(?:из|в) (заключени|рекомендаци)[а-яё]+/i;
 
 /**
  * What «сотри кисту левой почки» leaves, which names a finding or an advice and says no more; undefined for any other order, and
@@ -191,11 +197,11 @@ export function withoutThing(told: string, order: string): string | undefined {
   const [, end = ''] = FROM_END.exec(order) ?? [];
   const from = end ? Math.max(0, told.toLowerCase().lastIndexOf(end)) : 0;
   const named = wordsOf(order.replace(FROM_END, '').replace(/(?:^| )это .*/, '')).filter(
-    (word) => !isOrdering(word) && !/^(?:про|пожалуйста)$/.test(word),
+    (word) => !isOrdering(word) && !/^(?:про|пожалуйста|заключение|рекомендации)$/.test(word),
   );
-  const thing = nominative(named.find((word) => !describesNoun(word)) ?? '');
+  const thing = named.map((word) => nominative(word)).find((word) => !describesNoun(word) && !sideOf(word)) ?? '';
   const names = named.join(' ');
-  const isPlain = !/остав/i.test(order) && (end || isFound(thing) || (isNoun(thing) && !isStructure(thing)));
+  const isPlain = !/остав/i.test(order) && (end || (/[а-я]{3}/.test(thing) && !isStructure(thing)));
   if (!isPlain || linesWith(told.slice(from), wordsNamed(names)).length !== 1) return undefined;
   const left = withoutNamed(told.slice(from), names);
   return left === undefined ? undefined : told.slice(0, from) + left;
