@@ -267,19 +267,6 @@ function withPlaceBefore({ pathology, draft }: Finding, phrase: string): string 
   return `${last.text} ${phrase}`;
 }
 
-/** After «заключение», «протрузия L4-L5» once more is the doctor's own. */
-function repeats({ region, pathology, choices }: Finding, phrase: string): boolean {
-  const { set, size, sizeAt } = readOpening(pathology, phrase);
-  return (
-    choices.concl !== null &&
-    isNamed(pathology, phrase) &&
-    !size &&
-    !sizeAt &&
-    Object.entries(set).every(([id, option]) => choices.sel[id] === option) &&
-    !lostWords(pathology, region, normalize(phrase)).length
-  );
-}
-
 const SIZE_ALONE = /^(?:до |около )?\d+(?:,\d+)?(?: ?(?:[мс]м|(?:милли|санти)метр\S*))?$/;
 
 /**
@@ -381,12 +368,13 @@ function concludeAlone(): boolean {
   return true;
 }
 
-/** «Слева тоже» and «слева 9 мм» behind a finding that has no card, or whose card is closed */
+const PLACE_AND_SIZE = /^(?:(?:справа|слева|(?:[cls]|th)\d+(?:-[a-z]*\d+)?) )+(?:до )?\d[^а-яё]*(?:[мс]м)?$/i;
+
+/** «Слева тоже» and «S3 слева 9 мм» behind a finding that has no card, or whose card is closed */
 function saidWithoutCard(phrase: string): string | undefined {
   const { log } = shownReport()!;
-  const isOther = ALSO.test(phrase) || /^(?:справа|слева) (?:до )?\d[^а-яё]*(?:[мс]м)?$/i.test(phrase);
-  if (!log.length || isNormal(phrase) || !isOther) return undefined;
-  const told = log.filter(({ sec }) => sec === log.at(-1)!.sec).map(({ text }) => sentencesOf(text)[0]!);
+  if (isNormal(phrase) || !(ALSO.test(phrase) || PLACE_AND_SIZE.test(phrase))) return undefined;
+  const told = log.flatMap(({ text }) => sentencesOf(text).slice(0, 1));
   return told
     .flatMap((text, i) => [`${text} ${told[i + 1] ?? ''}`, text])
     .reverse()
@@ -415,7 +403,7 @@ function takePhrase(phrase: string): boolean {
   }
   const { sections } = shownReport()!;
   const conclusion = sections.findIndex(({ k }) => k === 'concl');
-  const isRepeated = repeats(finding, phrase) || (finding.choices.concl !== null && CONCLUDES.test(plain(phrase)));
+  const isRepeated = finding.choices.concl !== null && CONCLUDES.test(plain(phrase));
   if (conclusion >= 0 && (isRepeated || saysConclusion(phrase))) {
     settle(true);
     if (isRepeated) turnTo(conclusion, sections[conclusion]!.t);
