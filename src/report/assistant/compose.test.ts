@@ -202,10 +202,7 @@ test('reminders name what was not given, and follow from what was', () => {
 });
 
 test('what the doctor tells in his own words is neither offered as typical nor stays denied', () => {
-  const options = [
-    { c: 'нет', kw: [' нет '] },
-    { c: 'вниз', kw: ['вниз'] },
-  ];
+  const options = ['нет', 'вниз'].map((c) => ({ c, kw: [` ${c} `] }));
   const signs = CYST.signs.map((sign) => (sign.id === 'wall' ? { ...sign, kw: ['миграц'], options } : sign));
   const cyst = { ...CYST, signs };
   const sel = (...actions: LiveAction[]) =>
@@ -213,7 +210,7 @@ test('what the doctor tells in his own words is neither offered as typical nor s
       actions.map((action, i) => ({ ...action, id: `e${i}`, at: 0, got: '' })),
       cyst,
     ).sel;
-  for (const told of ['Миграция до 5 мм.', 'Смещается вниз.'].map((t) => said({ free: [t] })))
+  for (const told of ['Миграция до 5 мм.', 'Смещается вниз на 5 мм.'].map((t) => said({ free: [t] })))
     expect([sel(told, ALL), sel(ALL, told)]).toEqual([{ contour: 0 }, { contour: 0 }]);
 });
 

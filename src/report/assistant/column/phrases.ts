@@ -267,6 +267,13 @@ function withPlaceBefore({ pathology, draft }: Finding, phrase: string): string 
   return `${last.text} ${phrase}`;
 }
 
+/** After «заключение», «протрузия L4-L5» once more is the doctor's own. */
+function repeats({ region, pathology, choices }: Finding, phrase: string): boolean {
+  const { set, size, sizeAt } = readOpening(pathology, phrase);
+  const isSame = !size && !sizeAt && Object.entries(set).every(([id, option]) => choices.sel[id] === option);
+  return isSame && isNamed(pathology, phrase) && !lostWords(pathology, region, normalize(phrase)).length;
+}
+
 const SIZE_ALONE = /^(?:до |около )?\d+(?:,\d+)?(?: ?(?:[мс]м|(?:милли|санти)метр\S*))?$/;
 
 /**
@@ -368,13 +375,11 @@ function concludeAlone(): boolean {
   return true;
 }
 
-const PLACE_AND_SIZE = /^(?:(?:справа|слева|(?:[cls]|th)\d+(?:-[a-z]*\d+)?) )+(?:до )?\d[^а-яё]*(?:[мс]м)?$/i;
-
 /** «Слева тоже» and «S3 слева 9 мм» behind a finding that has no card, or whose card is closed */
 function saidWithoutCard(phrase: string): string | undefined {
-  const { log } = shownReport()!;
-  if (isNormal(phrase) || !(ALSO.test(phrase) || PLACE_AND_SIZE.test(phrase))) return undefined;
-  const told = log.flatMap(({ text }) => sentencesOf(text).slice(0, 1));
+  const isSized = /^(?:(?:справа|слева|(?:[cls]|th)\d+(?:-[a-z]*\d+)?) )+(?:до )?\d[^а-яё]*(?:[мс]м)?$/i.test(phrase);
+  if (isNormal(phrase) || !(ALSO.test(phrase) || isSized)) return undefined;
+  const told = shownReport()!.log.flatMap(({ text }) => sentencesOf(text).slice(0, 1));
   return told
     .flatMap((text, i) => [`${text} ${told[i + 1] ?? ''}`, text])
     .reverse()
@@ -403,7 +408,7 @@ function takePhrase(phrase: string): boolean {
   }
   const { sections } = shownReport()!;
   const conclusion = sections.findIndex(({ k }) => k === 'concl');
-  const isRepeated = finding.choices.concl !== null && CONCLUDES.test(plain(phrase));
+  const isRepeated = finding.choices.concl !== null && (repeats(finding, phrase) || CONCLUDES.test(plain(phrase)));
   if (conclusion >= 0 && (isRepeated || saysConclusion(phrase))) {
     settle(true);
     if (isRepeated) turnTo(conclusion, sections[conclusion]!.t);
@@ -539,8 +544,7 @@ export function takeSize({ vals, angle, ref }: ReportMeasure): boolean {
 
 /** What was found becomes ordinary text, so that a size can stand there for which the card has no item. */
 export function endFinding(): void {
-  const finding = current();
-  if (finding) settle(true);
+  settle(true);
 }
 
 /** The sizes that were measured go along with their lines. */
