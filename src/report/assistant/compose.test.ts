@@ -202,15 +202,16 @@ test('reminders name what was not given, and follow from what was', () => {
 });
 
 test('what the doctor tells in his own words is neither offered as typical nor stays denied', () => {
-  const signs = CYST.signs.map((sign) => (sign.id === 'wall' ? { ...sign, kw: ['стенк'] } : sign));
+  const options = ['нет', 'вниз'].map((c) => ({ c, kw: [` ${c} `] }));
+  const signs = CYST.signs.map((sign) => (sign.id === 'wall' ? { ...sign, kw: ['миграц'], options } : sign));
   const cyst = { ...CYST, signs };
-  const told = said({ free: ['Стенка фестончатая.'] });
   const sel = (...actions: LiveAction[]) =>
     replay(
       actions.map((action, i) => ({ ...action, id: `e${i}`, at: 0, got: '' })),
       cyst,
     ).sel;
-  expect([sel(told, ALL), sel(ALL, told)]).toEqual([{ contour: 0 }, { contour: 0 }]);
+  for (const told of ['Миграция до 5 мм.', 'Смещается вниз на 5 мм.'].map((t) => said({ free: [t] })))
+    expect([sel(told, ALL), sel(ALL, told)]).toEqual([{ contour: 0 }, { contour: 0 }]);
 });
 
 test('a size that was measured stands behind the one that was said', () => {

@@ -4,6 +4,7 @@ import { low } from '../../base/wordEdges.ts';
 import { deniesSame } from '../placing/words.ts';
 import type { AssistChoices } from './choices.ts';
 import { padded } from './denial.ts';
+import { canBeAbsent } from './kwParse.ts';
 import { hasKw } from './lookups.ts';
 import { type Comparison, comparisonsOf } from './notation.ts';
 
@@ -14,8 +15,11 @@ type Choices = Pick<AssistChoices, 'sel' | 'size' | 'free'>;
 
 export const givenSizes = ({ size }: Pick<Choices, 'size'>): number[] => size.filter((value) => value !== null);
 
-/** Whether the doctor's own words, for which the card has no option, are of what the sign asks for. */
-export const tellsOf = ({ kw }: KbSign, words: string): boolean => hasKw(padded(low(words)), kw);
+/** Whether words for which the card has no option are of what the sign asks for: «смещается вниз» is of a migration. */
+export function tellsOf(sign: KbSign, words: string): boolean {
+  const ways = sign.options.filter(({ kw = [] }) => !kw.some((keyword) => / (?:нет|есть) /.test(keyword)));
+  return [sign, ...(canBeAbsent(sign) ? ways : [])].some(({ kw }) => hasKw(padded(low(words)), kw));
+}
 
 /** The typical option, unless a choice contradicts it, or the doctor has told of that in his own words. */
 export function typicalOption(sign: KbSign, pathology: KbPathology, choices: Choices): number | undefined {

@@ -2,7 +2,7 @@
 // no-i18n-file: spoken Russian
 import { escapePattern, low } from '../../base/wordEdges.ts';
 
-const ABSENT = String.raw`(?:нет|(?:не (?:выявл|определ|визуализир|ви[дж]|обнаруж|получен|отмеч|наблюда|наш|найден|подтвержд)|отсутств|(?<!не )исключен)\S*)(?= )`;
+const ABSENT = String.raw`(?:нет|(?:не (?:выявл|определ|визуализир|ви[дж]|обнаруж|получен|отмеч|наблюда|наш|найден|подтвержд|вовлеч)|отсутств|(?<!не )исключен)\S*)(?= )`;
 const DENIED_BY_START = / (?:не ?|(?:без|нет) (?:\S+ )?)$/;
 const DENIED_BY_END = new RegExp(String.raw`^\S* (?:\S+ )?${ABSENT}`);
 

@@ -157,6 +157,8 @@ export function findPathology(region: KbRegion, text: string, setting: Setting =
     .filter((pathology) => !sections.length || region.anySection || hasPlace(pathology, sections))
     .flatMap((pathology) => namesSaid(pathology, phrase, sections[active]?.t).map((name) => ({ pathology, name })))
     .filter(({ name }) => !isSign(name))
+    // «Внутрипечёночные протоки расширены до 4 мм» is an item of the dilated bile duct, whose size is another.
+    .filter(({ pathology }) => !pathology.signs.some(({ label }) => / /.test(label) && phrase.startsWith(low(label))))
     .filter(({ pathology }) => fitsRange(pathology, phrase) && !lostWords(pathology, region, phrase).length)
     .sort((a, b) => b.name.length - a.name.length);
   return !first || others.some(({ name, pathology }) => name === first.name && pathology !== first.pathology)

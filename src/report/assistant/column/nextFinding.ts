@@ -214,7 +214,6 @@ function isOtherFinding(finding: Finding, phrase: string): boolean {
       : !answersSign(pathology, phrase) &&
         lost.some(isFinding) &&
         (saysNewPlace(pathology, choices, kwParse(pathology, phrase).set) ||
-          openedBy(region, phrase) !== null ||
           sectionElsewhere(finding, phrase) !== undefined))
   );
 }

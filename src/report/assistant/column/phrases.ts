@@ -270,14 +270,8 @@ function withPlaceBefore({ pathology, draft }: Finding, phrase: string): string 
 /** After «заключение», «протрузия L4-L5» once more is the doctor's own. */
 function repeats({ region, pathology, choices }: Finding, phrase: string): boolean {
   const { set, size, sizeAt } = readOpening(pathology, phrase);
-  return (
-    choices.concl !== null &&
-    isNamed(pathology, phrase) &&
-    !size &&
-    !sizeAt &&
-    Object.entries(set).every(([id, option]) => choices.sel[id] === option) &&
-    !lostWords(pathology, region, normalize(phrase)).length
-  );
+  const isSame = !size && !sizeAt && Object.entries(set).every(([id, option]) => choices.sel[id] === option);
+  return isSame && isNamed(pathology, phrase) && !lostWords(pathology, region, normalize(phrase)).length;
 }
 
 const SIZE_ALONE = /^(?:до |около )?\d+(?:,\d+)?(?: ?(?:[мс]м|(?:милли|санти)метр\S*))?$/;
@@ -381,12 +375,11 @@ function concludeAlone(): boolean {
   return true;
 }
 
-/** «Слева тоже» and «слева 9 мм» behind a finding that has no card, or whose card is closed */
+/** «Слева тоже» and «S3 слева 9 мм» behind a finding that has no card, or whose card is closed */
 function saidWithoutCard(phrase: string): string | undefined {
-  const { log } = shownReport()!;
-  const isOther = ALSO.test(phrase) || /^(?:справа|слева) (?:до )?\d[^а-яё]*(?:[мс]м)?$/i.test(phrase);
-  if (!log.length || isNormal(phrase) || !isOther) return undefined;
-  const told = log.filter(({ sec }) => sec === log.at(-1)!.sec).map(({ text }) => sentencesOf(text)[0]!);
+  const isSized = /^(?:(?:справа|слева|(?:[cls]|th)\d+(?:-[a-z]*\d+)?) )+(?:до )?\d[^а-яё]*(?:[мс]м)?$/i.test(phrase);
+  if (isNormal(phrase) || !(ALSO.test(phrase) || isSized)) return undefined;
+  const told = shownReport()!.log.flatMap(({ text }) => sentencesOf(text).slice(0, 1));
   return told
     .flatMap((text, i) => [`${text} ${told[i + 1] ?? ''}`, text])
     .reverse()
@@ -415,7 +408,7 @@ function takePhrase(phrase: string): boolean {
   }
   const { sections } = shownReport()!;
   const conclusion = sections.findIndex(({ k }) => k === 'concl');
-  const isRepeated = repeats(finding, phrase) || (finding.choices.concl !== null && CONCLUDES.test(plain(phrase)));
+  const isRepeated = finding.choices.concl !== null && (repeats(finding, phrase) || CONCLUDES.test(plain(phrase)));
   if (conclusion >= 0 && (isRepeated || saysConclusion(phrase))) {
     settle(true);
     if (isRepeated) turnTo(conclusion, sections[conclusion]!.t);
@@ -551,8 +544,7 @@ export function takeSize({ vals, angle, ref }: ReportMeasure): boolean {
 
 /** What was found becomes ordinary text, so that a size can stand there for which the card has no item. */
 export function endFinding(): void {
-  const finding = current();
-  if (finding) settle(true);
+  settle(true);
 }
 
 /** The sizes that were measured go along with their lines. */
