@@ -220,6 +220,8 @@ function apart(told: string, said: string): [order: string, beside: string] {
   return isBehind ? [parts[1], parts[0]] : parts;
 }
 
+const LAST_SIDE = /(?:лев|прав)(?!.*(?:лев|прав))/is;
+
 /** What a breath changes that holds no correction of its own. */
 export function amendedBy(told: string, said: string): string | undefined {
   const [order, beside] = isMarked(said, cues) ? apart(told, said) : [said, ''];

@@ -118,6 +118,12 @@ function takeBack(said: string, named?: string): void {
     return;
   }
   const { doc } = panel.shown!.state;
+  // «Убери размер» behind «очаг плотный» means that of another phrase.
+  const last = toUndo.doc === doc ? dictated().split('\n').at(-1)! : '';
+  if (/размер/i.test(said) && last && !/(?<![\wа-яё-])\d|_/i.test(last)) {
+    EVERYWHERE.edit!(said);
+    return;
+  }
   const isOfPhrase = doc === changedByOrder && !/отмен/i.test(said);
   if (!isOfPhrase || !dropLast()) undoLast();
 }
