@@ -73,6 +73,9 @@ export interface ReportReader {
 /** «Канал не сужен» is told of a level, «позвоночный канал не сужен» of all. */
 const OF_LEVEL = /(?<!позвоночн[а-я]+ )(?<!центральн[а-я]+ )канал/i;
 
+/** «По сравнению с МРТ от 3 июня 2024 года миома выросла» speaks of the uterus. */
+const COMPARED = /^(?:по|в) сравнени[юи] .*?\d{4}(?: год[а-я]+)? /i;
+
 /** «Остальное как в прошлый раз», «остальные диски без динамики» */
 const AS_BEFORE = /прошл|прежн|раньше|ранее|динамик/i;
 const OTHERWISE =
@@ -172,7 +175,8 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       isFinding(word) || (namesOrgan(word) && word !== 'органы') || (isStructure(word) && isNoun(word));
     if (OTHERWISE.test(text) && !AS_BEFORE.test(text) && !words.some(isThing))
       return { subject: last?.subject ?? -1, to: WHOLE_STUDY };
-    const shares = sharesFor(words, last, topics);
+    const told = plainWords(text.replace(COMPARED, ''));
+    const shares = sharesFor(told.some((word) => isFinding(word) || isStructure(word)) ? told : words, last, topics);
     const subject = shares.indexOf(Math.max(...shares));
     const ofSame = shares.reduce((sum, share, s) => (subjects[s]!.to === subjects[subject]!.to ? sum + share : sum), 0);
     if (isOfNone(words)) return { subject: subjectOf({ to: others }), to: others };
@@ -225,6 +229,8 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
 
   /** How surely two stretches of words speak of different things. */
   function apart(before: readonly string[], behind: readonly string[]): number {
+    // «По сравнению с 2024 годом» goes on.
+    if (!`${before.join(' ')} `.replace(COMPARED, '')) return 0;
     const other = sharesFor(behind);
     return -Math.log(sharesFor(before).reduce((same, share, s) => same + share * other[s]!, NEVER));
   }
@@ -273,7 +279,13 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       const isNeeded = earlier.length ? reliance(earlier, own) : 0;
       const place = isHeld
         ? last!
-        : placed(words, text, isRest ? undefined : last, segment, text === heard ? topics[n] : undefined);
+        : placed(
+            words,
+            text,
+            isRest ? undefined : last,
+            segment,
+            text === heard && !COMPARED.test(text) ? topics[n] : undefined,
+          );
       // «Мышцы норма · сухожилия тоже»
       const saysNorm = own.at(-1) === 'норма' || (own.at(-1) === 'тоже' && remarks.at(-1)?.isNorm === true);
       const isNorm = saysNorm && own.slice(0, -1).every((word) => isOfName(word) || heard.includes(capitalised(word)));
