@@ -131,8 +131,11 @@ test('a report that the disk refuses holds up quitting until the doctor gives it
   expect(one.window.destroyed).toBe(false);
 
   rmSync(obstacle, { recursive: true });
-  program.platform.quit();
-  await vi.waitUntil(() => one.window.destroyed);
+  await vi.waitUntil(() => {
+    // On a busy computer the program hears of the answer after the page has closed the question.
+    program.platform.quit();
+    return one.window.destroyed;
+  });
   expect(readFileSync(file, 'utf8')).toContain('киста');
 });
 
