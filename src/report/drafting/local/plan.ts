@@ -9,7 +9,7 @@ import { saysCorrection, takesBack } from '../../language/corrections.ts';
 import { distinct, dPlain, wordStart } from '../../language/forms.ts';
 import { isFormOf } from '../../language/nearWords.ts';
 import { asWritten } from '../../language/spelling.ts';
-import { studyOpened } from '../../placing/anyReport.ts';
+import { namesOnlyStudy, studyOpened } from '../../placing/anyReport.ts';
 import { applyingCorrections, standing } from '../../placing/appliedCorrections.ts';
 import { sideIn } from '../../placing/contextTraits.ts';
 import { isNoun, isStructure } from '../../placing/learned.ts';
@@ -183,6 +183,8 @@ export function* planning(sections: KnownSection[], heard: string): Steps<Routin
   let saysStudy = '';
   const others = sections.findIndex(({ t }) => t === OTHERS || t === ALL);
   const advice = sections.findIndex(({ k }) => k === 'rec');
+  /** «КТ лёгких» behind advice is what is to be done next. */
+  const isStudy = (text: string, to: number) => sections[to]?.t === METHOD || namesOnlyStudy(text);
   const ready = low(sections.map(({ t, x = '' }) => `${t} ${x}`).join(' '));
   const hasReady = sections.some(({ k, x }) => !k && x);
   /** «Без особенностей», but not «копчик без особенностей» or «остальное без особенностей» where the ready text tells of none. */
@@ -194,6 +196,7 @@ export function* planning(sections: KnownSection[], heard: string): Steps<Routin
     for (const { text, to } of yield* remarksIn(withoutAlsoConcluded(stretch).text, sections)) {
       // The ready text of the other sections says it already.
       if (isTalk(text)) result.unclear.push(text);
+      else if (advice >= 0 && result.items.at(-1)?.to === advice && isStudy(text, to)) place(advice, text);
       else if (to !== WHOLE_STUDY) place(to, text);
       else if (isSaidAlready(text)) saysStudy ||= text;
       else place(others, text);
