@@ -40,6 +40,7 @@ export function buildForNode(entryPoints, options) {
     entryPoints,
     platform: 'node',
     format: 'esm',
+    plugins: [watForBuild],
     // Libraries in the older module form call `require`, which a module file has not by itself.
     banner: { js: "import { createRequire as __cr } from 'node:module'; const require = __cr(import.meta.url);" },
     define: { __dirname: 'import.meta.dirname' },

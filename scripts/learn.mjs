@@ -2,8 +2,8 @@
 // measures how well that reads the dictations that were held back; which ready sentences a finding makes untrue; and which words are
 // said to the program. `npm run learn measure` only measures the first, after a change of the code; `npm run learn ready` learns only
 // the second, `npm run learn orders` only the third, `npm run learn corrections` only what a doctor means who changes something,
-// `npm run learn context` only what the remarks before one tell of it, `npm run learn marks` only where commas and full stops stand,
-// and `npm run learn topics` only which section the remarks around one tell of.
+// `npm run learn context` only what the remarks before one tell of it, and `npm run learn topics` only which section the remarks
+// around one tell of. Where commas and full stops stand takes much longer, and is learned only by `npm run learn marks`.
 import { readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { availableParallelism } from 'node:os';
 import { isMainThread, parentPort, Worker, workerData } from 'node:worker_threads';
@@ -13,8 +13,7 @@ import { contradictions, figures as figuresOfReady, learnRun } from './learning/
 import { changes, figuresOfChanges } from './learning/corrections.mjs';
 import { figuresOf, marksBy, READER, readBy } from './learning/heldBack.mjs';
 import { learnPart } from './learning/learned.mjs';
-import { marked } from './learning/marked.mjs';
-import { learnNetwork, marks, NETWORKS } from './learning/marks.mjs';
+import { learnMarks } from './learning/marks.mjs';
 import { asWritten, dictations, examples } from './learning/material.mjs';
 import { figuresOf as figuresOfOrders, orders, packedUsual } from './learning/orders.mjs';
 import { STEP } from './learning/packed.mjs';
@@ -53,7 +52,6 @@ const WORK = {
   writtenBreaths: (breaths) =>
     breaths.map((breath) => [breath, asWritten(breath)]).filter(([breath, written]) => written !== breath),
   part: ({ part, written }) => learnPart(part, examples(), from(written)),
-  marksNetwork: ({ seed, written }) => learnNetwork(from(written), marked(writer(written)), seed),
   topicsNetwork: ({ seed, written }) => learnTopics(from(written), seed),
   context: async (written) => ({ 'placing/learned-context': await context(from(written)) }),
   readyRun: learnRun,
@@ -104,7 +102,6 @@ async function writtenBreaths() {
     return breath;
   };
   dictations(find);
-  marked(find);
   const breaths = [...found];
   return new Map(await inThreads('writtenBreaths', (share) => breaths.filter((_, i) => i % THREADS === share)));
 }
@@ -121,9 +118,6 @@ const addTo = (path, parts, space) =>
   write({ [path]: { ...JSON.parse(readFileSync(`src/report/${path}.json`, 'utf8')), ...parts } }, space);
 
 const networks = (name, seeds, written) => Promise.all(seeds.map((seed) => inTurn(name, { seed, written })));
-const learnMarks = async (written) => ({
-  'placing/learned-marks': await marks(await networks('marksNetwork', NETWORKS, written)),
-});
 const topicsLearnt = async (written) => ({
   'placing/learned-topics': await topics(await networks('topicsNetwork', TOPIC_NETWORKS, written)),
 });
@@ -137,7 +131,6 @@ async function learnAll() {
   });
   const written = await writtenBreaths();
   const always = { of: await sourcesDigest(), step: STEP };
-  const ofMarks = learnMarks(written);
   const learn = async (part) => {
     const learnt = await inTurn('part', { part, written });
     addTo('placing/learned', { ...always, ...learnt }, 1);
@@ -148,14 +141,7 @@ async function learnAll() {
   /** They read with what is known by then. */
   const changes = Promise.all([words, counted]).then(() => inTurn('learn', 'corrections'));
   const ready = Promise.all([words, sections, normal]).then(() => inThread('learn', 'ready'));
-  const others = [
-    ofMarks,
-    topicsLearnt(written),
-    inTurn('context', written),
-    inTurn('learn', 'orders'),
-    changes,
-    ready,
-  ];
+  const others = [topicsLearnt(written), inTurn('context', written), inTurn('learn', 'orders'), changes, ready];
   write(Object.assign({}, ...(await Promise.all(others))));
   const remarks = await Promise.all([sections, cuts, normal, advice, words]);
   write({ 'placing/learned': Object.assign(always, ...remarks) }, 1);
@@ -181,7 +167,7 @@ if (!isMainThread) parentPort.postMessage(await WORK[workerData.name](workerData
 else {
   const only = process.argv[2];
   if (!only) await learnAll();
-  if (only === 'marks') write(await learnMarks(await writtenBreaths()));
+  if (only === 'marks') write({ 'placing/learned-marks': await learnMarks() });
   if (only === 'topics') write(await topicsLearnt(await writtenBreaths()));
   if (only === 'context') write(await inThread(only, await writtenBreaths()));
   if (only in ALONE) write(await inThread('learn', only));

@@ -2,7 +2,7 @@
 import { JSDOM } from 'jsdom';
 import { NAMESPACES, readPackage } from '../src/report/word/main/wordPackage.ts';
 import { openProgramRig } from './programRig.ts';
-import { addStudyThreads } from './studyThreads.ts';
+import { addWordThread } from './studyThreads.ts';
 import { writeZip } from './zips.ts';
 
 export const p = (text: string, look = '', more = '') =>
@@ -61,8 +61,8 @@ export const LIVER_TEMPLATE = lines(
 );
 
 /** A program with its thread for Word files. */
-export function openWordRig() {
+export async function openWordRig() {
   const rig = openProgramRig();
-  addStudyThreads(rig.root, 'src/report/main/word.worker.ts');
+  await addWordThread(rig.root);
   return rig;
 }

@@ -1,6 +1,7 @@
 // The program's own functions, so that it learns what it will see.
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
+import { watForBuild } from '../wat.mjs';
 
 export const REPORT = fileURLToPath(new URL('../../src/report/', import.meta.url));
 
@@ -22,7 +23,9 @@ export async function bundled(exports) {
     write: false,
     format: 'esm',
     platform: 'node',
+    target: 'es2023',
     packages: 'external',
+    plugins: [watForBuild],
     minifySyntax: true,
     minifyWhitespace: true,
   });

@@ -69,7 +69,6 @@ const HELD_BACK = 'held-back.txt';
 const files = readdirSync(HERE)
   .filter((name) => name.endsWith('.txt') && name !== HELD_BACK)
   .sort();
-export const markedFiles = () => files.map((name) => `${HERE}${name}`);
 /** `write` gives each breath, and each word by itself, as reports have it. */
 export const marked = (write = asWritten) => files.flatMap((file) => markedIn(file, write));
 export const markedHeldBack = () => markedIn(HELD_BACK, asWritten);

@@ -7,13 +7,12 @@ export const SIZE: i32 = 48;
 export const UNITS: i32 = 48;
 
 /**
- * A step's entry in `input`: how many answers it may have, how many traits it shows, and how many traits of its gap; then these. An
+ * A step's entry in `input`: how many answers it may have, and how many traits it shows; then these. An
  * answer is twice its number, and one more if it is right. Without any nothing is learned.
  */
-const ANSWERS_AT: i32 = 3;
+const ANSWERS_AT: i32 = 2;
 const TRAITS_AT: i32 = ANSWERS_AT + MOST_ANSWERS;
-const GAPS_AT: i32 = TRAITS_AT + MOST_TRAITS;
-export const ENTRY: i32 = GAPS_AT + MOST_GAPS;
+export const ENTRY: i32 = TRAITS_AT + MOST_TRAITS;
 
 const BOTH: i32 = 2 * SIZE;
 /** A step, and what is known from either side. */
@@ -23,8 +22,7 @@ const WAY: i32 = (BOTH + 1) * BOTH;
 
 // Where each part begins in `weights`.
 const TRAITS: i32 = 0;
-const GAPS: i32 = TRAITS + TRAIT_PLACES * SIZE;
-const WAYS: i32 = GAPS + ANSWERS * GAP_PLACES;
+const WAYS: i32 = TRAITS + TRAIT_PLACES * SIZE;
 const OF_UNITS: i32 = WAYS + 2 * WAY;
 const TELLS: i32 = OF_UNITS + (ALL + 1) * UNITS;
 const TOLD: i32 = UNITS + 1;
@@ -365,14 +363,12 @@ const SURE: f32 = 0.995;
 /** Writes the slopes of the step's units over what they told; false if there is nothing to learn. */
 function teachUnits(at: i32, units: usize): bool {
   const answers = entry(at, 0);
-  const count = entry(at, 2);
   let most: f32 = -Infinity;
   for (let n = 0; n < answers; n++) {
     const answer = answerAt(at, n);
     const tells = TELLS + answer * TOLD;
     let score = get(weights, tells + UNITS);
     for (let unit = 0; unit < UNITS; unit++) score += get(weights, tells + unit) * max(get(units, unit), <f32>0);
-    for (let i = 0; i < count; i++) score += get(weights, GAPS + answer * GAP_PLACES + entry(at, GAPS_AT + i));
     set(scores, n, score);
     most = max(most, score);
   }
@@ -387,13 +383,11 @@ function teachUnits(at: i32, units: usize): bool {
   if (right > SURE * all) return false;
 
   for (let n = 0; n < answers; n++) {
-    const answer = answerAt(at, n);
     const share = get(scores, n);
     const slope = share / all - (isRight(at, n) ? share / max(right, <f32>1e-6) : 0);
     set(scores, n, slope);
-    const own = answer * TOLD;
-    set(tellSlopes, own + UNITS, get(tellSlopes, own + UNITS) + slope);
-    for (let i = 0; i < count; i++) change(GAPS + answer * GAP_PLACES + entry(at, GAPS_AT + i), slope);
+    const always = answerAt(at, n) * TOLD + UNITS;
+    set(tellSlopes, always, get(tellSlopes, always) + slope);
   }
   for (let unit = 0; unit < UNITS; unit++) {
     const told = get(units, unit);

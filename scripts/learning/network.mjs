@@ -7,8 +7,8 @@ import { averaged, random } from './random.mjs';
 export const NETWORK = fileURLToPath(new URL('./network.as', import.meta.url));
 
 /** What is written of a step. */
-const PARTS = [0, 1, 2];
-export const [ANSWERS, TRAITS, GAPS] = PARTS;
+const PARTS = [0, 1];
+export const [ANSWERS, TRAITS] = PARTS;
 
 const [RATE, START] = [0.04, 1e-3];
 
@@ -39,24 +39,22 @@ async function compiled(sizes) {
 
 /**
  * Learns from the dictations that `ofRound` gives for each round. `show(dictation, write, draw)` writes what is shown of it this
- * time, step by step: the `ANSWERS` that it may have, its `TRAITS`, and those of the gap before it, `GAPS`. It gives the number of
- * steps. `shown`: which share of the traits is shown, of those but `always`.
+ * time, step by step: the `ANSWERS` that it may have, and its `TRAITS`. It gives the number of steps. `shown`: which share of the traits is shown, of those but `always`.
  */
 export async function learnRecurrent(ofRound, show, { seed, rounds, last, sizes, shown, always }) {
   const { memory, learn, weights, squares, input, SIZE, UNITS, WEIGHTS, ENTRY } = await compiled(sizes);
-  const { TRAIT_PLACES, GAP_PLACES, MOST_ANSWERS, MOST_TRAITS, LONGEST } = sizes;
+  const { TRAIT_PLACES, MOST_ANSWERS, LONGEST } = sizes;
   const view = (Numbers, at, length) => new Numbers(memory.buffer, at, length);
   const model = view(Float32Array, weights, WEIGHTS);
   const entries = view(Int32Array, input, LONGEST * ENTRY);
   view(Float32Array, squares, WEIGHTS).fill(START);
 
   const draw = random(seed);
-  const ofGaps = TRAIT_PLACES * SIZE;
-  const dense = ofGaps + sizes.ANSWERS * GAP_PLACES;
-  for (let i = 0; i < ofGaps; i++) model[i] = 0.1 * (2 * draw() - 1);
+  const dense = TRAIT_PLACES * SIZE;
+  for (let i = 0; i < dense; i++) model[i] = 0.1 * (2 * draw() - 1);
   for (let i = dense; i < WEIGHTS; i++) model[i] = (2 * draw() - 1) / Math.sqrt(2 * SIZE + 1);
 
-  const starts = [0, MOST_ANSWERS, MOST_ANSWERS + MOST_TRAITS].map((at) => at + PARTS.length);
+  const starts = [0, MOST_ANSWERS].map((at) => at + PARTS.length);
   /** Writes those places that aren't hidden this time, behind what that part of the step has already. */
   function write(step, part, places, hide = 0) {
     const at = step * ENTRY;
@@ -72,26 +70,21 @@ export async function learnRecurrent(ofRound, show, { seed, rounds, last, sizes,
 
   // All of it will be seen.
   const part = (from, length, share = 1) => known.subarray(from, from + length).map((weight) => weight * share);
-  const traits = part(0, ofGaps, shown.traits);
+  const traits = part(0, dense, shown);
   for (const place of always) traits.set(part(place * SIZE, SIZE), place * SIZE);
   const way = (2 * SIZE + 1) * 2 * SIZE;
   const units = (3 * SIZE + 1) * UNITS;
   return {
-    gaps: Array.from({ length: sizes.ANSWERS }, (_, answer) =>
-      part(ofGaps + answer * GAP_PLACES, GAP_PLACES, shown.gaps),
+    traits: fineBytes(traits),
+    ways: [0, 1].map((n) => rounded(part(dense + n * way, way))),
+    units: rounded(part(dense + 2 * way, units)),
+    tells: Array.from({ length: sizes.ANSWERS }, (_, answer) =>
+      rounded(part(dense + 2 * way + units + answer * (UNITS + 1), UNITS + 1)),
     ),
-    reads: {
-      traits: fineBytes(traits),
-      ways: [0, 1].map((n) => rounded(part(dense + n * way, way))),
-      units: rounded(part(dense + 2 * way, units)),
-      tells: Array.from({ length: sizes.ANSWERS }, (_, answer) =>
-        rounded(part(dense + 2 * way + units + answer * (UNITS + 1), UNITS + 1)),
-      ),
-    },
   };
 }
 
-export function shuffled(list, draw) {
+function shuffled(list, draw) {
   const all = [...list];
   for (let i = all.length - 1; i > 0; i--) {
     const j = Math.floor(draw() * (i + 1));
@@ -102,7 +95,7 @@ export function shuffled(list, draw) {
 
 /** How finely the weights of traits are kept. */
 export const STEP = 1 / 48;
-export const fineBytes = (weights) =>
+const fineBytes = (weights) =>
   Buffer.from(
     Int8Array.from(weights, (weight) => Math.max(-127, Math.min(127, Math.round(weight / STEP)))).buffer,
   ).toString('base64');

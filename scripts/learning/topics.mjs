@@ -4,8 +4,8 @@ import { ADVICE, CONCLUSION, templates, tokensOf } from './material.mjs';
 import { ANSWERS, learnRecurrent, NETWORK, STEP, TRAITS } from './network.mjs';
 import { sourcesDigest } from './sources.mjs';
 
-const CODE = "export * from './placing/markTraits.ts'";
-const { placeOfPause, seenWord } = await reportCode(CODE);
+const CODE = "export * from './placing/wordTraits.ts'";
+const { placeOfPause, traitsOf } = await reportCode(CODE);
 
 const [ROUNDS, LAST] = [8, 3];
 /** So much of what is shown is hidden each time: whole words, and what they look like. */
@@ -21,10 +21,8 @@ const [WORDS, LONGEST] = [90, 150];
 const SIZES = {
   ANSWERS: titles.length,
   TRAIT_PLACES: 2 ** 15,
-  GAP_PLACES: 0,
   MOST_ANSWERS: titles.length,
   MOST_TRAITS: WORDS * 10 + 1,
-  MOST_GAPS: 0,
   LONGEST,
 };
 
@@ -40,7 +38,7 @@ function itemOf({ template, remarks }) {
     if (!words.length) return [];
     const isKnown = suited.some((title) => known.has(title));
     return {
-      words: words.map(({ word }) => seenWord(word).places),
+      words: words.map(({ word }) => traitsOf(word)),
       pause: placeOfPause(remark.afterBreath),
       answers: isKnown ? [...known].map((title) => 2 * numberOf.get(title) + Number(suited.includes(title))) : [],
     };
@@ -64,15 +62,14 @@ export const TOPIC_NETWORKS = [1, 2];
 /** One of them, from the chance that begins at `seed`. */
 export async function learnTopics(dictations, seed) {
   const items = [...new Set(dictations.splice(0))].map(itemOf).filter(({ length }) => length);
-  const { reads } = await learnRecurrent(() => items, show, {
+  return learnRecurrent(() => items, show, {
     seed,
     rounds: ROUNDS,
     last: LAST,
     sizes: SIZES,
-    shown: { traits: (1 - HIDE.words) * (1 - HIDE.traits) },
+    shown: (1 - HIDE.words) * (1 - HIDE.traits),
     always: [false, true].map(placeOfPause),
   });
-  return reads;
 }
 
 /** What `src/report/placing/learned-topics.json` holds. */

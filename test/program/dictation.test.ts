@@ -234,7 +234,7 @@ test('by sections, a conclusion takes the place of nothing that was said without
   expect(await sayTo(viewer, 'камень почки')).toBe(`${description}Заключение\nКиста печени.\nКамень почки.`);
 });
 
-test('where one section describes everything, «дальше» stays there, and the spleen’s index behind its sizes', async () => {
+test('where one section describes everything, «дальше» stays there, and the spleen’s index behind the sentence with its sizes', async () => {
   const viewer = await openReport(['Описание', 'Заключение']);
   await switchToDetailed(viewer);
   const order = 'посчитай индекс селезёнки';
@@ -242,7 +242,7 @@ test('where one section describes everything, «дальше» stays there, and 
   await viewer.shows('#status', 'Эта команда здесь не действует');
   const said = ['селезёнка 12 на 5 на 4 см', 'контуры ровные', order, 'дальше', 'почки обычные', 'заключение норма'];
   expect(await sayTo(viewer, ...said)).toBe(
-    'Селезёнка 12 на 5 на 4 см. Селезёночный индекс 240 см³.\nКонтуры ровные.\nПочки обычные.\nЗаключение\nНорма.',
+    'Селезёнка 12 на 5 на 4 см, контуры ровные. Селезёночный индекс 240 см³.\nПочки обычные.\nЗаключение\nНорма.',
   );
 });
 

@@ -1,5 +1,6 @@
 /** Whether a breath changes earlier words, rather than doing what was heard in it, and how. */
-import { PLAIN_FIX, takesBack } from '../language/corrections.ts';
+import { leadingBack, PLAIN_FIX, takesBack } from '../language/corrections.ts';
+import { asWritten } from '../language/spelling.ts';
 import { withCorrectionsApplied } from '../placing/appliedCorrections.ts';
 import { type Word, wordsIn } from '../placing/changedWords.ts';
 import type { Heard } from './commands.ts';
@@ -9,7 +10,10 @@ import { isOrdering } from './orders.ts';
 
 /** «Киста правого, стоп, левого яичника» corrects itself, and nothing that was told before. */
 export const amended = (told: string, breath: string): string | undefined =>
-  amendedBy(told, withCorrectionsApplied(breath).text);
+  // «Слева 15 · простите, 19 мм» goes on with a number that has no unit yet, and is put right with it.
+  / \d+$/.test(told) && PLAIN_FIX.test(breath) && /^(?:до )?\d/.test(breath.slice(leadingBack(breath).length))
+    ? undefined
+    : amendedBy(told, withCorrectionsApplied(breath).text);
 
 /** Whether what is heard may as well change earlier words: it turns to nothing, and asks for nothing else. */
 const mayAmend = (part: Heard): boolean =>
@@ -31,7 +35,9 @@ export function amends(told: string, said: string, heard: readonly Heard[]): boo
 }
 
 /** What an order makes of what was told. */
-export function changedBy(told: string, order: string): string | undefined {
+export function changedBy(told: string, said: string): string | undefined {
+  // «Замени це четыре на це пять»
+  const order = asWritten(said);
   const changed = amended(told, order) ?? (ADVISES.test(order) ? undefined : edited(told, order));
   // «Позвонок исправь там l3» names no vertebra that was told, and «второй размер» only which.
   const isNew = (word: Word) => isValue(word) && word.kind !== 'ordinal';

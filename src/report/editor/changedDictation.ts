@@ -59,9 +59,9 @@ export const addTo = (names: string, words: string): boolean =>
   changeDictated((told) => {
     const named = endOfNamed(told, names, placesIn(told));
     if (!named) return undefined;
-    // Another finding may have ended its sentence.
-    const [, before, mark] = /^(.*?)(\.?)$/s.exec(told.slice(0, named.end))!;
-    const withWords = (added: string) => `${before}\n${added}${mark}${told.slice(named.end).replace(/^ /, '\n')}`;
+    const before = told.slice(0, named.end).replace(/\.$/, '');
+    // What was said behind it speaks of something else.
+    const withWords = (added: string) => `${before}\n${added}.${told.slice(named.end).replace(/^ /, '\n')}`;
     const placeOf = placesIn(withWords(words));
     const to = placeOf(named.text);
     const isThere = to === undefined || placeOf(words) === to || !/[а-яё]{4}/i.test(words);

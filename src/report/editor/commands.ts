@@ -84,7 +84,7 @@ const withoutOrdering = (names: string): string =>
 function asSubject(order: SpokenOrder): string {
   const before = prepositionIn(order);
   // «Давай теперь правую ногу»
-  const names = asWritten(withoutOrdering(order.names).replace(CONCLUSION, 'заключение'));
+  const names = withoutOrdering(asWritten(order.names).replace(CONCLUSION, 'заключение'));
   return nominative(names, isPreposition(before) ? before : '');
 }
 
@@ -98,7 +98,9 @@ function turnTo(order: SpokenOrder, { sections }: Around): string {
   const words = dWords(name);
   if (words.some((word) => isFinding(word) && usualness(word) === 3)) return '';
   const isKnown =
-    TO_LEVEL.test(name) || words.some((word) => isStructure(word) || namesOrgan(word) || /^(?:лев|прав)/.test(word));
+    TO_LEVEL.test(name) ||
+    words.some((word) => isStructure(word) || namesOrgan(word) || /^(?:лев|прав)/.test(word)) ||
+    /[ую]ю$/.test(order.names);
   return isKnown ? capitalised(`${name}:`) : '';
 }
 
@@ -200,7 +202,7 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
       const told = rest && !dWords(own).some((word) => isFinding(word) || isStructure(word)) ? '' : own;
       // «Запиши перелом в заключение»
       const command = k === 'rec' ? 'advise' : 'conclude';
-      if (k && told && !rest) return { heard: [{ said, command, of: asAdded(told) }] };
+      if (k && told && !rest) return { heard: [{ said, command, of: asAdded(told, said) }] };
       if (k === 'rec' && !isAlone) return { heard: [{ said, command }], told };
       if (isConclusion) return { heard: [{ said, command: 'conclude' }], told };
       // «Добавь к очагу, что он с кальцинатом»
@@ -340,12 +342,14 @@ function wordsOf(piece: string, sections: readonly SectionHeading[]): { words: s
 }
 
 /** «Добавь в заключение протрузию и стеноз», «и консультацию в рекомендации» */
-const asAdded = (words: string): string =>
+const asAdded = (words: string, order: string): string =>
   words.replace(
     /^( *)(?:и |а |ещё |плюс |про )*([^,]+?)(?= и |,|$)/,
-    // «Где отёк, допиши и на затылочную»
+    // «Где отёк, допиши и на затылочную». «Дополни консультацией» names it as «над» does.
     (whole: string, blank: string, first: string) =>
-      isPreposition(norm(first).split(' ')[0]!) ? whole : blank + nominative(first),
+      isPreposition(norm(first).split(' ')[0]!)
+        ? whole
+        : blank + nominative(first, /(?:^| )дополни(?:те)? (?:заключени|рекоменд)/i.test(order) ? 'над' : ''),
   );
 
 const ADDS_TO_CONCLUSION = new RegExp(`(?:^| )(?:${ADDING}|впи|вн[её]с|зан[её]с|вын[её]с|тоже|также|ещё|это)`, 'i');
@@ -362,7 +366,11 @@ function withAdded(parts: readonly Heard[]): Heard[] {
   const next = parts.slice(at + 1).find((part) => !('words' in part && part.words === 'абзац'));
   if (at < 0 || !next || !('words' in next)) return [...parts];
   const isAdded = order.command !== 'add';
-  const added = isAdded ? { ...order, of: next.words } : { ...order, said: next.words };
+  // «Дополни заключение рекомендацией консультации»
+  const [, advice] = /^рекомендации: (.+)/.exec(next.words) ?? [];
+  const added: Order = !isAdded
+    ? { ...order, said: next.words }
+    : { ...order, ...(advice && { command: 'advise' }), of: advice ?? next.words };
   return [...parts.slice(0, at), added, ...withAdded(parts.slice(parts.indexOf(next) + 1))];
 }
 
@@ -392,6 +400,7 @@ export function heardIn(said: string, around: Around): Heard[] {
   const { before, autotexts, sections } = around;
   const phrase = fixWords(said.trim(), around.dictionary)
     .replace(CONCLUSION, '$1заключение')
+    .replace(/(?<=^| )к описанию (?=[а-яё])/i, 'у ')
     .replace(/^(?:тьфу|блин),? (?=[а-яё\d])/i, 'ой ')
     .replace(WRITE_INSTEAD, (whole, was: string) => (isNoun(was) && !isSaidAbsent(was) ? '' : whole));
   const normal = norm(phrase);
@@ -427,7 +436,7 @@ export function heardIn(said: string, around: Around): Heard[] {
 
   const parts: Heard[] = [];
   let [from, text, isAdded] = [0, '', false];
-  const report = () => wordsOf(isAdded ? asAdded(text) : text, sections);
+  const report = () => wordsOf(isAdded ? asAdded(text, phrase) : text, sections);
   for (const found of orders) {
     // «Ой», «стоп, нет, левая» correct what was said.
     if (correctsWords(found.asks, phrase.slice(found.start))) {

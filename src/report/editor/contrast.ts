@@ -35,16 +35,20 @@ const NOW = /(?:накаплива[ею]т|коп[ия]т) контраст/;
 const OTHER_STUDY =
   /рекоменд|целесообраз|желательн|показан[ао]? |необходим|уточнени|планов[а-я]+ порядк|через (?:\d|[а-я]+ (?:нед|мес|год))|сравн|ранее|прошл|предыдущ|от \d{1,2}(?:\.\d| [а-я]{3,} \d)/;
 
-/** «Рекомендации МРТ мозга · МРТ шейного отдела с контрастом» */
+/** «Рекомендации МРТ мозга · МРТ шейного отдела с контрастом», «заключение рак · консультация онколога · КТ с контрастом» */
 const isAdvised = (sentence: string, i: number, all: readonly string[]): boolean =>
-  /рекоменд/.test(sentence) || (i > 0 && isAdvice(sentence) && isAdvised(all[i - 1]!, i - 1, all));
+  /рекоменд/.test(sentence) || (isAdvice(sentence) && all.slice(0, i).some((one) => /^заключени|рекоменд/.test(one)));
 
 /** Of a whole sentence that names the study, or of a remark. */
 export function contrastSaid(texts: readonly string[]): 'with' | 'without' | '' {
   const text = texts
-    .flatMap(sentencesOf)
-    .map((sentence) => low(sentence).replace(/[.!?;]+$/, ''))
-    .filter((sentence, i, all) => (NOW.test(sentence) || !OTHER_STUDY.test(sentence)) && !isAdvised(sentence, i, all))
+    .flatMap((one) =>
+      sentencesOf(one)
+        .map((sentence) => low(sentence).replace(/[.!?;]+$/, ''))
+        .filter(
+          (sentence, i, all) => (NOW.test(sentence) || !OTHER_STUDY.test(sentence)) && !isAdvised(sentence, i, all),
+        ),
+    )
     .map((sentence) => (NAMES_STUDY.test(sentence) ? sentence.replace(ENHANCED, 'контрастировани') : sentence))
     .join('\n');
   if (WITH.test(text.replace(WITHOUT, ''))) return 'with';

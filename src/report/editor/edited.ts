@@ -2,7 +2,7 @@
 /** Carries out «замени 13 на 15», «вернее в средней» and «размер кисты там 12»: the likeliest of all that may be meant. */
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import { plural } from '../../kit/wording/plural.ts';
-import { ONE_MORE, PLAIN_FIX } from '../language/corrections.ts';
+import { leadingBack, ONE_MORE, PLAIN_FIX } from '../language/corrections.ts';
 import { asWritten } from '../language/spelling.ts';
 import { isForm, likeness, ordinalIn, type Word, wordsIn } from '../placing/changedWords.ts';
 import { isFinding, isStructure } from '../placing/learned.ts';
@@ -98,7 +98,9 @@ const likeliestOf = (changesOf: typeof changesBy, score: ReturnType<typeof ranke
       [...texts.slice(0, from), ...now, ...texts.slice(to, turn), ...(goesOn ? texts.slice(newTo) : [])].join(' ');
     const results = new Map<string, { change: Change; most: number; odds: number }>();
     const isShort = turn > 0 && (goesOn || words.length - turn <= LONGEST);
-    const changes = isShort ? changesOf(words, turn, cues) : [];
+    // «Ой, нет» itself is nothing new.
+    const firstNew = goesOn ? turn + wordsIn(leadingBack(texts.slice(turn).join(' '))).length : 0;
+    const changes = isShort ? changesOf(words, turn, cues).filter(({ newFrom }) => newFrom >= firstNew) : [];
     const named = goesOn ? [] : changes.filter(isNamedBy(words, turn));
     let sum = named.length ? 0 : 1;
     for (const change of named.length ? named : changes) {

@@ -165,7 +165,10 @@ function keepReady(said: string): void {
 function addToEnd(words: string, k: SectionKind): void {
   const { asm, sections } = shownReport()!;
   if (isFree() || !asm) {
-    write(alsoConcluded(words, k));
+    const line = anonymous(alsoConcluded(words, k));
+    // The assistant would take it for a finding of the open card.
+    if (isFree()) addPhrase(line);
+    else bySections(shownReport()!, line);
     return;
   }
   const { active } = panel;
@@ -468,7 +471,9 @@ export function heard(said: string): void {
     changed === undefined && /(?:^| )(?:последн|фраз|предлож|строк)/i.test(own) && found.every(takesBackPhrase);
   const isAmending = !isPlain && amends(told, own, found);
   const isUnclear = correctsPlace(own) && withCorrectionsApplied(`${told}\n${own}`).text.endsWith(own);
-  const parts: Heard[] = isAmending ? [{ said: own, command: 'edit' }] : isUnclear ? [{ said: own }] : found;
+  const isOfCard = isUnclear && isAssistantOn() && !isFree();
+  const parts: Heard[] =
+    isAmending || isOfCard ? [{ said: own, command: 'edit' }] : isUnclear ? [{ said: own }] : found;
   const { doc } = panel.shown!.state;
   const isAside = !parts.length;
   const isUndo = !isAside && parts.every(takesBackPhrase);

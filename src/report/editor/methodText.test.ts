@@ -55,3 +55,14 @@ test.each([
   Object.assign(section!, { tpl: htmlOf(answered), said });
   expect(readyTextLeaving(judgeTemplate(report, template)[0]!)).toBe(expected);
 });
+
+test('advised contrast leaves what is ready on this study', () => {
+  const sections = [
+    { t: 'Методика', x: LIVER },
+    { t: 'Рекомендации', k: 'rec' as const, x: '' },
+  ];
+  const template: ReportTemplate = { id: 'a', name: 'A', group: '', sections };
+  const report = newReport(template);
+  report.sections[1]!.said = 'Консультация онколога, КТ с контрастом.';
+  expect(readyTextLeaving(judgeTemplate(report, template)[0]!)).toBe(LIVER);
+});

@@ -1,6 +1,7 @@
 // no-i18n-file: Russian endings
 /** What an order names, as a report names it: «перейди к правой почке» speaks of «правая почка». */
 import { low } from '../../base/wordEdges.ts';
+import { isNoun } from '../placing/learned.ts';
 import { isOblique } from '../placing/wordForms.ts';
 import { usualness } from './orders.ts';
 
@@ -48,7 +49,18 @@ const OF_NOUNS: [preposition: RegExp, endings: Ending[]][] = [
       [/$/, ['ы', 'и']],
     ],
   ],
-  [/./, [PLURAL]],
+  // «Над почкой», but also «перелом»
+  [
+    /./,
+    [
+      PLURAL,
+      [/ком$/, ['к', 'ок', 'ек', 'ко', '$&']],
+      [/[ое]м$/, ['', 'ь', 'й', 'о', 'е', '$&']],
+      [/(?<=и)ей$/, ['я']],
+      [/[ое]й$/, ['а', 'я', '$&']],
+      [/ью$/, ['ь']],
+    ],
+  ],
 ];
 
 function inNominative(word: string, ...endings: Ending[][]): string {
@@ -68,7 +80,7 @@ function noun(word: string, preposition: string): string {
     return word.replace(/и[^и]+$/, (end) => (usualness(word.replace(end, 'ие')) ? 'ия' : 'ии'));
   const ofNoun = OF_NOUNS.find(([before]) => before.test(preposition))![1];
   // «Поджелудочной», «лёгкому»
-  return inNominative(word, ...(isOblique(low(word)) ? [OF_ADJECTIVES, ofNoun] : [ofNoun]));
+  return inNominative(word, ...(isOblique(low(word)) && !/ией$/.test(word) ? [OF_ADJECTIVES, ofNoun] : [ofNoun]));
 }
 
 /** `of` is its noun. */
@@ -76,17 +88,25 @@ const adjective = (word: string, of: string): string =>
   word
     .replace(/(?<=[жшщч])ей$|ой$|ую$/, 'ая')
     .replace(/ей$|юю$/, 'яя')
-    .replace(/([ыи])(?:х|ми?)$/, '$1е')
+    // «Острым панкреатитом»
+    .replace(/([ыи])м$/, (_, vowel: string) => vowel + (/[аяыи]$/.test(of) ? 'е' : 'й'))
+    .replace(/([ыи])(?:х|ми)$/, '$1е')
     .replace(/([ое])(?:го|му)$/, (_, vowel: string, at: number) => {
       if (/[ое]$/.test(of)) return `${vowel}е`;
-      return vowel === 'е' || /[гкхжшщч]$/.test(word.slice(0, at)) ? 'ий' : 'ый';
+      if (vowel === 'е' || /[гкхжшщч]$/.test(word.slice(0, at))) return 'ий';
+      // «Спинной»
+      return ['ый', 'ой'].reduce((a, b) =>
+        usualness(word.slice(0, at) + b) > usualness(word.slice(0, at) + a) ? b : a,
+      );
     });
 
 /** The noun and what stands before it; behind it «головка поджелудочной железы» stays as it is. */
 function named(name: string, preposition: string): string {
   const words = name.split(' ');
   const isOfNoun = (word: string) => (preposition !== '' && isOblique(low(word))) || /[ую]ю$/.test(word);
-  const at = words.findIndex((word, i) => i === words.length - 1 || !isOfNoun(word));
+  // «Консультацией» has the ending of «правой».
+  const isOwn = (word: string) => !isOfNoun(word) || /ией$/.test(word) || isNoun(noun(word, preposition));
+  const at = words.findIndex((word, i) => i === words.length - 1 || isOwn(word));
   const own = noun(words[at]!, preposition);
   return words.map((word, i) => (i < at ? adjective(word, own) : i === at ? own : word)).join(' ');
 }

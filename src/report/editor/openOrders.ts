@@ -14,7 +14,7 @@ import { isOrdering, ordersIn } from './orders.ts';
 const cues = new Set(learned.cues);
 
 /** The others wait, talk to somebody, or turn to a section. */
-const CHANGES = /^(?:put|undo|clear|drop|edit|count|size|auto)$/;
+const CHANGES = /^(?:put|undo|clear|drop|edit|count|size)$/;
 
 const isValue = ({ kind }: Word): boolean => /number|level|side|ordinal/.test(kind);
 const isAmong = (words: readonly Word[], word: Word): boolean =>
@@ -38,7 +38,8 @@ export const correctsPlace = (said: string): boolean =>
 
 /** Also «нет, вру, 14», «да, справа 75, перепиши» and, behind `told`, «ой, кнаружи, конечно», which are taken for talk. */
 export function asksForChange(said: string, told = ''): boolean {
-  if (correctsPlace(said)) return true;
+  // «Вставь мой текст про лёгкие» asks for one that nobody has stored.
+  if (correctsPlace(said) || ordersIn(said).some(({ asks }) => asks === 'auto')) return true;
   const [words, last] = [said, told.slice(told.lastIndexOf('\n') + 1)].map(wordsIn) as [Word[], Word[]];
   // «Замени батарейку в мышке»
   const things = words.filter(({ text, kind }) => kind === 'word' && !cues.has(text) && !isOrdering(text));

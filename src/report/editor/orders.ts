@@ -121,7 +121,7 @@ export function ordersIn(text: string): SpokenOrder[] {
 }
 
 /** How the verbs begin that add something. */
-export const ADDING = 'доп[иео]|доб[ао]|припи';
+export const ADDING = 'доп[иео]|доб[ао]|доки|приба|припи';
 /** What is added stands behind the order: «допиши», «добавьте», but neither «допишу» nor «дописать». */
 export const ADDS = new RegExp(`(?:^| )(?:${ADDING})[а-яё]*(?:[ийм]|[^т]ь)(?:те)?(?= |$)`, 'i');
 

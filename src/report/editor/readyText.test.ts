@@ -31,18 +31,26 @@ test.each([
   expect(judgeTemplate(report, template)[0]).toMatchObject([{ struck: true, because: said }]);
 });
 
+const [HEAD, STEM] = ['головной-мозг-норма', 'Ствол и мозжечок'];
 test.each([
-  ['Внутренние слуховые проходы симметричные.', 'Обычной формы, без очаговых изменений.'],
-  ['Мостомозжечковые углы не изменены, ствол и мозжечок тоже.', ''],
-  ['Без особенностей.', ''],
-  ['В правом слуховом проходе образование 9 мм.', ''],
-])('beside «%s» stands what is ready on the other parts of the section: "%s"', (said, expected) => {
-  const template = (builtIn as ReportTemplate[]).find(({ id }) => id === 'головной-мозг-норма')!;
-  const report = newReport(template);
-  const at = report.sections.findIndex(({ t }) => t === 'Ствол и мозжечок');
-  report.sections[at]!.said = said;
-  expect(readyTextLeaving(judgeTemplate(report, template)[at]!)).toBe(expected);
-});
+  [HEAD, STEM, 'Внутренние слуховые проходы симметричные.', 'Обычной формы, без очаговых изменений.'],
+  [HEAD, STEM, 'Мостомозжечковые углы не изменены, ствол и мозжечок тоже.', ''],
+  [HEAD, STEM, 'Без особенностей.', ''],
+  [HEAD, STEM, 'В правом слуховом проходе образование 9 мм.', ''],
+  ['суставы-коленный-сустав-артроз', 'Крестообразные связки', 'ПКС и ЗКС целые.', ''],
+  ['малый-таз-мужской-норма', 'Предстательная железа', 'Простата без особенностей.', ''],
+  ['кт-органы-грудной-клетки', 'Кости и мягкие ткани', 'Рёбра целы.', 'Мягкие ткани без особенностей.'],
+  ['брюшная-полость-норма', 'Печень', 'Обычных размеров, структура однородная.', ''],
+])(
+  'in %s, beside «%s: %s» stands what is ready on the other parts of the section: "%s"',
+  (id, where, said, expected) => {
+    const template = (builtIn as ReportTemplate[]).find((one) => one.id === id)!;
+    const report = newReport(template);
+    const at = report.sections.findIndex(({ t }) => t === where);
+    report.sections[at]!.said = said;
+    expect(readyTextLeaving(judgeTemplate(report, template)[at]!)).toBe(expected);
+  },
+);
 
 test.each([
   ['брюшная-полость-норма', 'Селезёнка', 'Селезёнка и почки не изменены.', 'Почки'],

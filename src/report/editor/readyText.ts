@@ -8,6 +8,7 @@ import type { DraftSection, ReportSection, ReportTemplate } from '../../base/rec
 import { plan, type RoutingPlan } from '../drafting/local/plan.ts';
 import { sentencesOf } from '../language/forms.ts';
 import { segmentLevel } from '../language/segments.ts';
+import { wordedLike } from '../language/wordedLike.ts';
 import { isFinding, isStructure } from '../placing/learned.ts';
 import { saysNormal } from '../placing/normal.ts';
 import { readerOf } from '../placing/reportReader.ts';
@@ -112,7 +113,11 @@ function denies(finding: Finding, t: string, at: number, sentence: string, denia
 function tellsOfOther(said: string, title: string, ready: string): boolean {
   const stemsOf = (text: string) => wordsOf(text).flatMap((word) => (word.length > 3 ? word.slice(0, 4) : []));
   const named = stemsOf(`${title} ${ready}`);
-  return tellsNothing(said) && wordsOf(said).some(isStructure) && !stemsOf(said).some((stem) => named.includes(stem));
+  // «Обычных размеров, структура однородная» speaks of the whole section.
+  const isOfPart = tellsNothing(said) && wordsOf(clausesOf(said)[0]!).some(isStructure);
+  if (!isOfPart || stemsOf(wordedLike(said, title)).some((stem) => named.includes(stem))) return false;
+  // «Рёбра целы»: what is found there would make «переломов не выявлено» untrue.
+  return contradiction(wordsOf(said).filter(isStructure).join(' '), title, ready, 1) <= UNTRUE;
 }
 
 type Placed = Pick<RoutingPlan, 'items' | 'unclear'>;
@@ -191,7 +196,7 @@ export function judgeTemplate(
       const again = repeated.find((one) => one.includes(` ${norm(text)} `) || (isMethod && namesSameStudy(one, text)));
       const told =
         isMethod && !isWritten && decided === undefined
-          ? toldOfMethod(pieces, sentence.cuts, said[i]!, [raw, ...said])
+          ? toldOfMethod(pieces, sentence.cuts, said[i]!, [raw, ...said.filter((_, at) => sections[at]!.k !== 'rec')])
           : [];
       const { text: finding, surely } = conclusion ?? against(notation);
       const anyFinding = found.find((one) => tellsOfNow(one) && !saysNormal(one.text))?.text ?? unplaced;

@@ -111,6 +111,7 @@ test.each<[options: string[], said: string, study: string, answer: string | unde
   [CONTRAST, 'накопления жидкости и железа нет, железо не накапливается', '', undefined],
   [CONTRAST, 'киста печени\nрекомендована мрт с контрастированием', '', undefined],
   [CONTRAST, 'менингиома серпа мрт с контрастом в плановом порядке', '', undefined],
+  [CONTRAST, 'заключение рак лёгкого\nконсультация онколога\nкт с контрастом', '', undefined],
   [CONTRAST, 'участок с усилением сигнала', '', undefined],
   [CONTRAST, 'очаг активно копит контраст', '', CONTRAST[1]],
   [CONTRAST, 'мрт мозга с внутривенным контрастом', '', CONTRAST[1]],

@@ -2,12 +2,14 @@
 /** An order with all the words that belong to it: what was learned may leave out the rest of a name, which is said in reports, too. */
 import type { SectionHeading } from '../../base/records/report.ts';
 import { dWords } from '../language/forms.ts';
+import { asWritten } from '../language/spelling.ts';
 import { UNIT } from '../language/units.ts';
 import { isFinding, isNoun, isStructure } from '../placing/learned.ts';
 import { namesOrgan } from '../placing/organNames.ts';
 import { isAdjective, isOblique, isPredicate } from '../placing/wordForms.ts';
 import { isToldIn } from './named.ts';
-import { ADDING, ADDS, isOrdering, type SpokenOrder } from './orders.ts';
+import { nominative } from './nominative.ts';
+import { ADDING, ADDS, isOrdering, type SpokenOrder, usualness } from './orders.ts';
 import { sectionCalled, sectionNamed } from './phrases.ts';
 
 type Sections = readonly SectionHeading[];
@@ -18,6 +20,7 @@ const describesThing = (word: string): boolean => isAdjective(word) || isOblique
 const isOfThing = (word: string): boolean => /(?:[аяыи]|[ое]в)$/.test(word) && !isPredicate(word) && !isFinding(word);
 
 const LEVEL = /(?:[cls]|th)\d+(?:-(?:[cls]|th)?\d+)?/gi;
+const IS_LEVEL = new RegExp(`^${LEVEL.source}$`, 'i');
 
 /** «Сонные артерии справа», «диск L5-S1», but neither «контуры ровные» nor «очаг 5 мм» */
 function isName(text: string, sections: Sections): boolean {
@@ -102,6 +105,11 @@ const OF_NAMED = new RegExp(
 export const WHERE =
   /(?:^| )(?:(?:в|на|под) (?:сам[а-яё]+ )?(?:кон[а-яё]+|начал[а-яё]+|верх|низ)|[а-яё]+(?:ой|ей|ым|им) (?:стро[а-яё]+|пунктом))(?= |$)/i;
 
+/** «Давай · ключицу, цела», «теперь малоберцовую · перелом головки»: only an order speaks so. */
+const NOW = /^(?:\S+ )?(?:давай|теперь|дальше)(?:те)? ([а-яё]+(?:у|[ую]ю)(?: [а-яё]+(?:у|[ую]ю))*)(?![а-яё])/i;
+/** «К эрозиям прибавь, что», «докинь эмфизему», but not «назад к синусам, добавим» */
+const ADDS_WORDS = / что(?= |$)|ь(?:те)? \S+[ую](?= |$)/i;
+
 /** `from`: where the order before it ends. `told` was said before this phrase. */
 export function withWhole(
   order: SpokenOrder,
@@ -110,9 +118,17 @@ export function withWhole(
   sections: Sections,
   told: string,
 ): SpokenOrder {
-  // «Допиши, что» is no talk, and changes no other words.
-  if (/edit|talk/.test(order.asks) && ADDS.test(order.said) && !/ слов/i.test(order.said))
+  // «Допиши, что» is no talk, «к эрозиям прибавь, что» and «докинь эмфизему» turn to nothing, and none changes other words.
+  const mayAdd = /edit|talk/.test(order.asks) || (order.asks === 'turn' && ADDS_WORDS.test(order.said));
+  if (mayAdd && ADDS.test(order.said) && !/ слов/i.test(order.said))
     return withWhole({ ...order, asks: 'put' }, phrase, from, sections, told);
+  if (/next|talk|turn/.test(order.asks)) {
+    const [said = '', name = ''] = NOW.exec(phrase.slice(order.start)) ?? [];
+    const isCut = order.names ? order.names.startsWith(`${name} `) : said.startsWith(order.said);
+    const isNamed = (word: string) => isThing(word) || (isAdjective(word) && usualness(word) > 0);
+    if (name && isCut && !/следующ/i.test(name) && dWords(nominative(name)).every(isNamed))
+      return { ...order, asks: 'turn', names: name, said, end: order.start + said.length };
+  }
   switch (order.asks) {
     case 'undo':
       return withToldName(order, phrase, told);
@@ -129,6 +145,13 @@ export function withWhole(
       return withNewWords(order, phrase);
     }
     case 'put': {
+      // «Допиши к крестцу · без смещения», «добавь в заключение · со значительным отёком»
+      const [quality] = / (?:со?|без)(?: .*)?$/i.exec(order.said.slice(order.said.indexOf(order.names))) ?? [];
+      if (quality && order.names) {
+        const said = order.said.slice(0, -quality.length);
+        const names = order.names.replace(quality, '');
+        return withWhole({ ...order, names, said, end: order.end - quality.length }, phrase, from, sections, told);
+      }
       // «И посоветуй · УЗИ»
       if (!order.names && /(?:совет|рекоменд)уй/i.test(order.said)) return { ...order, names: 'рекомендации' };
       // «Перенеси · разрыв в подостную»
@@ -149,7 +172,8 @@ export function withWhole(
       if (said && (about || isToldIn(told, place!)))
         return { ...order, names: about ?? place!, said, end: order.start + said.length };
       // «И добавь · в заключение спондилёз», «в заключение добавь · спондилёз»
-      const lead = order.names ? '' : (/^ в /i.exec(phrase.slice(order.end))?.[0] ?? '');
+      const [lead = ''] =
+        (!order.names && (ADDS.test(order.said) ? /^ (?:в )?/i : /^ в /i).exec(phrase.slice(order.end))) || [];
       const title = longestName(order.names || (lead && phrase.slice(order.end + lead.length)), (one) =>
         Boolean(sections[sectionNamed(sections, one)]?.k),
       );
@@ -157,13 +181,7 @@ export function withWhole(
         const end = order.end + lead.length + title.length;
         return { ...order, names: title, said: phrase.slice(order.start, end), end };
       }
-      if (title) {
-        // «Добавь в заключение · со значительным отёком»
-        const from = order.said.indexOf(title) + title.length;
-        const [more] = / (?:со?|без)(?: .*)?$/i.exec(order.said.slice(from)) ?? [''];
-        const said = order.said.slice(0, order.said.length - more.length);
-        return { ...order, names: title, said, end: order.end - more.length };
-      }
+      if (title) return { ...order, names: title };
       return order.names ? withTitle(order, phrase, sections) : order;
     }
     case 'next':
@@ -172,6 +190,12 @@ export function withWhole(
       // «Дальше · почки»
       if (!order.names && sectionCalled(sections, rest))
         return { ...order, asks: 'turn', names: rest, said: phrase.slice(order.start), end: phrase.length };
+      // «К диску · L5-S1»
+      const level = order.names && longestName(phrase.slice(order.end), (one) => IS_LEVEL.test(asWritten(one.trim())));
+      if (level) {
+        const end = order.end + level.length;
+        return { ...order, names: order.names + level, said: phrase.slice(order.start, end), end };
+      }
       const isLast = order.end === phrase.length;
       if (isLast && (!order.names || order.said.startsWith(order.names)))
         return withNameBefore(order, phrase, from, sections);

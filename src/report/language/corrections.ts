@@ -35,8 +35,12 @@ const TAKES_BACK = new RegExp(`^${FILLER}(?:${NO}|${NOT_THIS} |(?:${WORDS})(?:[\
 /** «Наоборот» does not tell what is to change places. */
 export const isReversed = (text: string): boolean => /наоборот/i.test(text);
 
+/** «Костный мозг без отёка нет» denies nothing. */
+const NOT_WITHOUT = /(?<![а-яё])без [а-яё]+ нет(?! и |[а-яё])/i;
+
 /** Whether a text still holds a correction together with what it corrects. */
-export const saysCorrection = (text: string): boolean => PLAIN_FIX.test(text) || NO_THEN.test(dNum(text));
+export const saysCorrection = (text: string): boolean =>
+  PLAIN_FIX.test(text) || NOT_WITHOUT.test(text) || NO_THEN.test(dNum(text));
 
 /** Whether a sentence only makes sense as a correction of the one before it: «Нет, слева.» */
 export const takesBack = (sentence: string): boolean => TAKES_BACK.test(dNum(sentence.trim()));

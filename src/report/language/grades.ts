@@ -35,8 +35,11 @@ const HEPATITIS = /(?<=гепатит[а-яё]* )(?:в(?=\s*(?:[,.;\n]|$))|с(?!
 const NODES = new RegExp(`(?<![а-яёa-z])э?[нn]\\s?([0-3хx])(${LETTER})?(?!(?![мm][01хx])[а-яё\\d])`, 'gi');
 const METASTASES = new RegExp(`(?<=N[0-3хx][a-c]?\\s*)э?[мm]\\s?([01хx])(${LETTER})?(?!\\d)`, 'gi');
 const TUMOUR = new RegExp(`[тt][эе]?\\s?([0-4])(${LETTER}|\\s?с)?(?=\\s*N[0-3хx])`, 'gi');
-/** «Рак шейки тэ 1 бэ» */
-const TUMOUR_ALONE = new RegExp(`(?<=(?:рак|стади|карцином)[а-яё ]*(?<!на ))[тt][эе]?\\s?([1-4])(${LETTER})`, 'gi');
+/** «Рак шейки тэ 1 бэ», «ПКР т1а» */
+const TUMOUR_ALONE = new RegExp(
+  `(?:(?<=(?:рак|стади|карцином)[а-яё ]*(?<!на ))[тt][эе]?\\s?|(?<![а-яёa-z])[тt](?=\\d[a-zа-я]))([1-4])(${LETTER})`,
+  'gi',
+);
 const stage = (part: string) => (_: string, n: string, letter?: string) => part + n + low(letterOf(letter));
 
 export const withGradesWritten = (text: string): string =>

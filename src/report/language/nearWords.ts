@@ -24,6 +24,10 @@ export const isWithin = (a: string, b: string, edits: number): boolean =>
 const ENDING =
   '(?:иями|ями|ами|ого|его|ому|ему|ыми|ими|иях|иям|ией|ием|ый|ий|ой|ая|яя|ое|ее|ые|ие|ых|их|ым|им|ом|ем|ую|юю|ов|ев|ах|ях|ам|ям|ей|ии|ия|ию|ью|[аяыиуюоеьй]?|[еюия]тся)';
 const SAME_STEM = new RegExp(`^(.{3,})${ENDING} \\1${ENDING}$`);
+const LAST = new RegExp(`(?<=[а-яa-z]{3})${ENDING}$`);
+/** «врач» of «врачом», «контрольн» of «контрольного» */
+export const withoutEnding = (word: string): string => word.replace(LAST, '');
+
 /** «почек» and «почках», «камень» and «камня» */
 const FLEETING_VOWEL = /[ео](?=(?:[клр]|нь)(?: |$))/g;
 

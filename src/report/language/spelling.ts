@@ -7,8 +7,8 @@ import { withNamesWritten } from './eponyms.ts';
 import { withFractions } from './fractions.ts';
 import { withGradesWritten } from './grades.ts';
 import { withLevelsWritten } from './levels.ts';
-import { sequences } from './names.json';
-import { inCyrillic } from './nearWords.ts';
+import { afterIllness, sequences } from './names.json';
+import { inCyrillic, withoutEnding } from './nearWords.ts';
 import spelling from './spelling.json';
 import { withUnitsWritten } from './units.ts';
 import written from './written-words.json';
@@ -20,8 +20,8 @@ const ABBREVIATIONS = wholeWord(
   `${spelling.abbreviations.join('|')}|э?[бвгджзклмнпрстфхцчшщ]{3,}|[а-яё]{1,2}[бвгд](?!дд)[бвгкптсфхцчшщ]`,
   'gi',
 );
-/** As reports mostly write them: «МРХПГ», «HLA B27», «Kellgren». */
-const KNOWN = new Map(written.map((word) => [low(word), word]));
+/** As reports mostly write them: «МРХПГ», «B27», «Kellgren». «Севера» is a name only behind an illness. */
+const KNOWN = new Map(written.filter((word) => !afterIllness.includes(word)).map((word) => [low(word), word]));
 /** «Сви» and «свай» are SWI, read as a word. */
 const READ = new Map(Object.values(sequences).map((word) => [inCyrillic(low(word)), word]));
 const LOWER_CASE = /(?<![А-Яа-яЁёA-Za-z-])[а-яё]{3,}(?![А-Яа-яЁё-])/g;
@@ -42,12 +42,15 @@ const ANY_SPELLED = wholeWord(SPELLED.join('|'), 'gi');
 const withShortWritten = (text: string): string =>
   text.replace(ANY_SPELLED, (_, ...found) => SHORT[found.findIndex(Boolean)]!);
 
-/** A recogniser leaves a blank inside «таранно-малоберцовая». None of these is ever an adverb. */
-const COMPOUNDS = spelling.hyphenated.join('|');
-const HYPHENATED = new RegExp(
-  `(?<=(?<![а-яё-])(?:${COMPOUNDS})) (?=(?:${COMPOUNDS})(?![а-яё])|[а-яё]{4,}(?:[ыиое][йемх]|[ая]я|[ую]ю|[ое](?:го|му)|[ыи]ми)(?![а-яё]))`,
-  'gi',
-);
+/** «Лор-врач», «внутри- и внепеченочн», «таранно-» */
+const HYPHENATED = new Set(written.filter((word) => word.includes('-')));
+const APART = /(?<![а-яёa-z-])([а-яёa-z]+) (и )?(?=(?!то есть)([а-яёa-z]+))/gi;
+const isFirstPart = (word: string): boolean => HYPHENATED.has(`${word}-`);
+/** «Малоберцовая», but not the «изменённая» of «кистозно изменённая» */
+const ADJECTIVE = /(?<!нн|щ)(?:[ыиое][йемх]|ая|ую|[ое](?:го|му)|[ыи]ми)$/;
+const isHyphenated = (word: string, link: string, next: string): boolean =>
+  HYPHENATED.has(`${word}-${link}${withoutEnding(next)}`) ||
+  (!link && isFirstPart(word) && (isFirstPart(next) || ADJECTIVE.test(next)));
 
 /** «На тэ два», «в сегменте м один» */
 const LETTER_AND_NUMBER = new RegExp(
@@ -64,8 +67,12 @@ const WRITTEN = spelling.written.map(({ find, as }) => ({
 /** No report has them. */
 const HESITATIONS = /(?<![а-яё])(?:э{2,}м*|м{3,}|ну|вот)(?![а-яё])[ ,]*/gi;
 
-/** «Таранно-малоберцовая» */
-export const withHyphens = (text: string): string => text.replace(HYPHENATED, '-');
+/** A recogniser leaves a blank inside «таранно-малоберцовая». */
+export const withHyphens = (text: string): string =>
+  text.replace(APART, (apart, word: string, and = '', next: string) => {
+    const link = and && ' и ';
+    return isHyphenated(low(word), link, low(next)) ? `${word}-${link}` : apart;
+  });
 
 /** A doctor may type English or Georgian; «mm» by itself is no word of it. */
 const FOREIGN = /^(?=.*(?:[a-z]{3}|[ა-ჰ]))[^а-яё]*$/is;
@@ -81,5 +88,5 @@ export function asWritten(text: string, sections: readonly { t: string; x?: stri
     .replace(/(?<=\d)\s+на\s+(?=\d)/g, ' на ');
   const measured = FOREIGN.test(text) ? withFigures : withUnitsWritten(withFractions(withFigures));
   const withSizes = withKnownWords(measured.replace(ABBREVIATIONS, upper));
-  return withHyphens(WRITTEN.reduce((written, { find, write }) => written.replace(find, write), withSizes));
+  return WRITTEN.reduce((written, { find, write }) => written.replace(find, write), withHyphens(withSizes));
 }

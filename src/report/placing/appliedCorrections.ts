@@ -10,19 +10,22 @@ import { amendedBy, turnedBack } from '../editor/edited.ts';
 import { NUMBERED } from '../language/belonging.ts';
 import { isReversed, PLAIN_FIX, THINKING, TURNS_BACK } from '../language/corrections.ts';
 import { dPlain } from '../language/forms.ts';
+import { isFormOf } from '../language/nearWords.ts';
 import { withHyphens } from '../language/spelling.ts';
 import { type Token, tokensOf } from './features.ts';
-import { isSaidAbsent, isStructure } from './learned.ts';
+import { isFinding, isSaidAbsent, isStructure } from './learned.ts';
 import { marksBetween } from './marks.ts';
+import { namesOnly } from './organNames.ts';
 import { piecesOf } from './remarks.ts';
-import { repairOf, written } from './repair.ts';
+import { repairOf, startOf, written } from './repair.ts';
 import { restated } from './restated.ts';
-import { isSame, type Word, wordsByRemark } from './saidWords.ts';
+import { isName, isSame, type Word, wordsByRemark } from './saidWords.ts';
 import { saysMore } from './saysMore.ts';
+import { isPreposition } from './wordForms.ts';
 import { wordsOf } from './words.ts';
 
 /** What the speaker says to himself before the right words. */
-const TALK = `(?:${THINKING}|(?<=ой,? нет,? )тоже|стоп|наоборот|(?:на)?пиш(?:и|ите|ем)|конечно|лучше|пусть будет|что я говорю|сторон[уы]\\s+(?:я\\s+)?(?:пере|с)путала?)(?![а-яё])[\\s,.]*`;
+const TALK = `(?:${THINKING}|(?<=ой,? нет,? )тоже|стоп|наоборот|(?:на)?пиш(?:и|ите|ем)|конечно|лучше|пусть будет|будет|сказать|что я говорю|сторон[уы]\\s+(?:я\\s+)?(?:пере|с)путала?)(?![а-яё])[\\s,.]*`;
 const TURN = new RegExp(
   `[\\s,.–—-]*${WORD_START}(?:сторон[уы]\\s+(?=(?:я\\s+)?перепут))?${TURNS_BACK}(?:${TALK})*(?=[а-яё\\da-z]|$)`,
   'gi',
@@ -44,20 +47,29 @@ interface Corrected {
   correction: Correction;
 }
 
+const VALUE = '(?:минус )?\\d[\\d.,]*';
+const SIDE = '[а-яё]*(?:лев|прав)[а-яё]*';
+const UNIT = ' ?(?:[мс]м|%|HU|единиц[а-яё]*)';
+const LAST_VALUE = new RegExp(`^(.*?)([а-яё]+ )?(${VALUE}(?:${UNIT})?|${SIDE})$`, 'is');
+const UNIT_NEXT = new RegExp(`^${UNIT}`, 'i');
+const NEXT_VALUE = new RegExp(`^(?:(?:до )?${VALUE}(?: на \\d[\\d.,]*)*|${SIDE})`, 'i');
+
 /** «Слева, ой, нет, тоже справа» and «до 10, нет, до 15 мм»: a side or a number gives way to the one right behind it. */
 function withNext(told: string, turn: string, after: string): Corrected | undefined {
-  const [, until = '', word = '', was = ''] =
-    /^(.*?)([а-яё]+ )?(\d[\d.,]*|[а-яё]*(?:лев|прав)[а-яё]*)$/is.exec(told) ?? [];
+  const [, until = '', word = '', was = ''] = LAST_VALUE.exec(told) ?? [];
   const rest = after.startsWith(word) ? after.slice(word.length) : after;
-  const [now = ''] = /^(?:\d[\d.,]*|[а-яё]*(?:лев|прав)[а-яё]*)/i.exec(rest) ?? [];
-  const [old, other] = [was, now].map((one) => one.replace(/лев|прав/i, '*').replace(/^\d.*/, '9'));
-  const isNumber = old === '9';
+  const [now = ''] = NEXT_VALUE.exec(rest) ?? [];
+  const [old, other] = [was, now].map((one) => one.replace(/лев|прав/i, '*').replace(/^.*\d.*/, '9'));
   // But neither «12 на 8, нет, 13 на 9 мм» nor «5 и 6, нет, 6 и 7»; «PI-RADS 4» has no unit.
-  const isMeant = isNumber
-    ? !/^\S+ (?:(?:а )?[а-яё]+ )?\d/.test(rest) &&
-      !NUMBERED.test(until + word) &&
-      (word !== 'на ' || after !== rest || !turn.includes('\n'))
-    : PLAIN_FIX.test(turn);
+  const isMeant =
+    old === '9'
+      ? !/^ (?:(?:а|[мс]м) )?(?:[а-яё]+ )?\d/.test(rest.slice(now.length)) &&
+        !NUMBERED.test(until + word) &&
+        (!isPreposition(word.trim()) || /^\S+$/.test(now)) &&
+        (word !== 'на ' || after !== rest || !turn.includes('\n')) &&
+        // «Левая 98 мм, вернее 108 на 52 мм»
+        (/\d$/.test(was) || (/ /.test(now) && UNIT_NEXT.test(rest.slice(now.length))))
+      : PLAIN_FIX.test(turn) && !wordsOf(SENTENCE.exec(rest)![0]).some((next) => isFormOf(next, word.trim()));
   return old && old === other && was !== now && isMeant
     ? { text: until + word + rest, correction: { was, now } }
     : undefined;
@@ -82,13 +94,17 @@ function corrected(told: string, { 0: turn, groups }: RegExpExecArray, after: st
       : (repairOf(remarks, said) ?? restated(remarks.at(-1)!, said, PLAIN_FIX.test(turn)));
   if (!repair || !isNamed(repair.pairs[0]!.was)) return undefined;
   const { pairs, end } = repair;
-  const [from, to] = [pairs[0]!.was.start, pairs.at(-1)!.was.end];
+  const [from, to] = [startOf(pairs[0]!), pairs.at(-1)!.was.end];
   const text = pairs.reduceRight(
-    (all, { was, now }) => all.slice(0, was.start) + written(was, now, told, after) + all.slice(was.end),
+    (all, pair) => all.slice(0, startOf(pair)) + written(pair.was, pair.now, told, after) + all.slice(pair.was.end),
     told,
   );
+  // «Рёбра справа, нет, слева 7 и 8 ребро сломаны» names them once.
+  const { before } = pairs[0]!.was;
+  const isNamedAnew = before && !before.before && isName(before) && said.some((now) => isSame(now, before));
   const correction = { was: told.slice(from, to), now: text.slice(from, to + text.length - told.length) };
-  return text === told ? undefined : { text: text + after.slice(end), correction };
+  const whole = isNamedAnew ? text.slice(0, before.start) + text.slice(from) : text;
+  return text === told ? undefined : { text: whole + after.slice(end), correction };
 }
 
 /** So many characters around «нет» tell whether it denies. */
@@ -134,11 +150,24 @@ function amended(told: string, turn: string, after: string): Corrected | undefin
   return !text ? undefined : { text: text + after.slice(said.length), correction: correctionOf(told, text) };
 }
 
+/** «Печень без очагов, нет, в седьмом сегменте киста»: what has its «без» needs no «нет». Only the name before it stays. */
+function foundAfterAll(told: string, turn: string, after: string): Corrected | undefined {
+  const [, until = '', name = '', was = ''] = /^(.*\n)?([^\n]*[а-яё]),? (без [а-яё]+)$/is.exec(told) ?? [];
+  const [now] = SENTENCE.exec(after)!;
+  const words = wordsOf(now);
+  // «Нет увеличенных лимфоузлов»
+  const isFound = words.some(isFinding) && !words.slice(0, 3).some(isSaidAbsent);
+  return /нет/i.test(turn) && namesOnly(wordsOf(name)) && isFound
+    ? { text: `${until}${name}: ${after}`, correction: { was, now } }
+    : undefined;
+}
+
 function byRules(told: string, turn: RegExpExecArray, after: string): Corrected | undefined {
   // «Не 15, а 16» names the value that changes.
   const isNamed = turn.groups!.named !== undefined && !told.endsWith(turn.groups!.named);
   return (
     (isNamed ? undefined : withNext(told, turn[0], after)) ??
+    foundAfterAll(told, turn[0], after) ??
     corrected(told, turn, after) ??
     amended(told, turn[0].replaceAll('\n', ' '), after)
   );

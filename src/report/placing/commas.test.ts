@@ -13,7 +13,7 @@ test.each([
   expect(withCommas(written.replaceAll(',', ''))).toBe(written);
 });
 
-test.each(['в плотной части диффузия ограничена', 'рак CA19k'])('«%s» gets no comma', (written) => {
+test.each(['в плотной части диффузия ограничена', 'CA19k повышен'])('«%s» gets no comma', (written) => {
   expect(withCommas(written)).toBe(written);
 });
 

@@ -15,7 +15,7 @@ export function withCommas(text: string, surely = SURELY): string {
   const between = tokens.map(({ start }, i) => text.slice(tokens[i - 1]?.end ?? start, start));
   const marks = marksBetween(
     tokens.map(({ word }) => word),
-    between.map((gap, i) => !i || gap.includes('\n')),
+    between.map((gap, i) => !i || /[\n:]/.test(gap)),
   );
   const isComma = ({ word }: { word: string }, i: number): boolean => {
     const last = tokens[i - 1];

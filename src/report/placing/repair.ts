@@ -1,7 +1,7 @@
 import { areOpposed } from '../language/opposites.ts';
 import { isNoun } from './learned.ts';
 import { isAttribute, isName, isSame, sideIn, type Word } from './saidWords.ts';
-import { isAdjective, isPredicate } from './wordForms.ts';
+import { isAdjective, isPredicate, isPreposition } from './wordForms.ts';
 
 /** A new word, and the one whose place it takes. */
 interface Pair {
@@ -47,14 +47,24 @@ function mayReplace(now: Word, was: Word): boolean {
   return !was.after || now.kind === 'finding';
 }
 
+/** Between a preposition and a noun. */
+const AGREES = /(?:[ое](?:м|й|го)|[ыи]х)$/;
+
+/** Where an old word begins, with what went with it alone: «в переднем роге, нет, в теле». */
+export function startOf({ was, now }: Pair): number {
+  const { before } = was;
+  const isAnew = isPreposition(now.before?.text ?? '') && isSame(now.before, before?.before) && !isSame(now, was);
+  return isAnew && AGREES.test(before!.text) && !AGREES.test(now.text) ? before!.start : was.start;
+}
+
 /** What stands in the place of an old word: «в левой доле, нет, справа» becomes «в правой доле». */
 export function written(was: Word, now: Word, told: string, after: string): string {
   const [old, said] = [told.slice(was.start, was.end), after.slice(now.start, now.end)];
   if (isBoth(was) || (isBoth(was.before) && !isBoth(now.before))) return said;
   const [side] = (was.kind === 'side' && now.kind === 'side' && /прав|лев/i.exec(said)) || [];
   if (side && !said.includes(' ')) return old.replace(/прав|лев/i, side);
-  // «На 2 часах, ой, на 1 часу», but «смещены на 8 мм … смещение 9 мм»
-  return isSame(now, was) && isName(now) && now.before?.kind !== 'number' ? old : said;
+  // «На 2 часах, ой, на 1 часу», but «смещены на 8 мм … смещение 9 мм» and «абсцесс есть … абсцесса не видно»
+  return isSame(now, was) && isName(now) && now.before?.kind !== 'number' && !now.after?.isDenied ? old : said;
 }
 
 /** Lays new words over old ones, as far as they go on like them. */

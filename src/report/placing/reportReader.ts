@@ -6,7 +6,7 @@ import { inOneGo, type Steps } from '../../base/yielding.ts';
 import { capitalised } from '../language/finishSentence.ts';
 import { distinct, dPlain, sentencesOf } from '../language/forms.ts';
 import { oneLevel } from '../language/levels.ts';
-import { reliance } from './context.ts';
+import { pointerIn, reliance } from './context.ts';
 import { sideIn } from './contextTraits.ts';
 import { isFinding, isNoun, isStructure } from './learned.ts';
 import { tellsOfOther, tellsOfThing, withNameLeading } from './nameAhead.ts';
@@ -23,7 +23,7 @@ import {
   WHOLE_STUDY,
 } from './reportSubjects.ts';
 import { type Before, sharesOf } from './shares.ts';
-import { leavesOutVerb, pairsIn, spineOf } from './spine.ts';
+import { exceptFor, leavesOutVerb, pairsIn, spineOf } from './spine.ts';
 import { plainOfTemplate } from './titles.ts';
 import { topicsOf } from './topics.ts';
 import { isAdjective, isPredicate, isPreposition } from './wordForms.ts';
@@ -283,22 +283,32 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
             words,
             text,
             isRest ? undefined : last,
-            segment,
+            // «Признаков воспаления диска нет» behind the canal is told of no single level.
+            segments[last?.to ?? -1] || !saysNormal(text) ? segment : '',
             text === heard && !COMPARED.test(text) ? topics[n] : undefined,
           );
       // «Мышцы норма · сухожилия тоже»
       const saysNorm = own.at(-1) === 'норма' || (own.at(-1) === 'тоже' && remarks.at(-1)?.isNorm === true);
       const isNorm = saysNorm && own.slice(0, -1).every((word) => isOfName(word) || heard.includes(capitalised(word)));
       const mayBeOfLast = !isHeld && !isRest && last && last.to >= 0 && text === heard;
-      // «Самый крупный в правой лобной доле» may as well be one of the foci that were told of there.
-      const isNextToLast = isNeeded > 1 && place.to !== last?.to && !remarks.some((one) => one.to === place.to);
+      const pointer = pointerIn(heard);
+      // «Самый крупный в правой лобной доле» may as well be one of the foci that were told of there, «к нему» means the last one.
+      const isNextToLast =
+        /^н/.test(pointer ?? '') || (isNeeded > (pointer ? -1.5 : 1) && !remarks.some((one) => one.to === place.to));
+      const changed = sections.filter(
+        (_, at) => segments[at] && remarks.some((one) => one.to === at && !saysNormal(one.text)),
+      );
       // «Дуральный мешок сдавлен» behind a disc's finding: only there it tells the level.
       const tellsNoLevel =
-        isOfLevel && segments[last?.to ?? -1] && isAlongSpine(place.to) && (!saysNormal(text) || OF_LEVEL.test(text));
+        isOfLevel &&
+        segments[last?.to ?? -1] &&
+        isAlongSpine(place.to, isAfterBreath && changed.length > 1) &&
+        (!saysNormal(text) || (!isAfterBreath && OF_LEVEL.test(text)));
       const { subject, to } = mayBeOfLast && (isNextToLast || tellsNoLevel) ? last! : place;
       earlier.push(words);
       if (discs >= 0) level = levelIn(text) ?? level;
-      const told = to === last?.to && !last.isName ? heard : text;
+      const isFirst = to === discs && !remarks.some((one) => one.to === to);
+      const told = isFirst ? exceptFor(changed, text) : to === last?.to && !last.isName ? heard : text;
       last = { to, words, subject };
       // «На этом уровне» speaks of the last finding, not of all other levels, which are normal.
       if (!saysNormal(text)) segment = pairsIn(levelIn(text) ?? '').at(-1) || segments[to] || segment;
@@ -310,9 +320,11 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       const before = plainWords(sentence?.text ?? '');
       const isNamed =
         sentence?.to === to && before.length < LONG_NAME && namesOnly(before) > 0 && (!isJoined || tellsOfOther(told));
-      if ((isJoined || isNamed) && !isNorm && !sentence!.isNorm)
+      if ((isJoined || isNamed) && !isNorm && !sentence!.isNorm) {
         sentence!.text += `${isNamed ? ':' : isParted ? ';' : ','} ${told}`;
-      else remarks.push({ text: told, to, isNorm });
+        // «Диск L3-L4 выбухает на 2 мм, диск L4-L5 на 4 мм»
+        sentence!.to = sectionOf(to, sentence!.text, segments[to]);
+      } else remarks.push({ text: told, to, isNorm });
     }
     return withNorms(remarks);
   }

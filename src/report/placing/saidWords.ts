@@ -13,7 +13,7 @@ const VERTEBRA = `(?:th|[clst]|${VERTEBRA_LETTER})\\s*${NUMBER}`;
 const KINDS = [
   `(?<level>${VERTEBRA}(?:[\\s–—-]*${VERTEBRA}|[–—-]\\d\\d?)?)`,
   `(?<share>(?:(?:почти|примерно)\\s+)?(?:на\\s+(?:треть|четверть|половину)|наполовину|вдвое|втрое)${WORD_END})`,
-  `(?<number>${NUMBER}(?:(?:\\s+${NUMBER})*\\s+и\\s+${NUMBER}|(?:\\s*(?:на|[xх×*])\\s*${NUMBER})*))`,
+  `(?<number>(?:минус\\s+)?${NUMBER}(?:(?:\\s+${NUMBER})*\\s+и\\s+${NUMBER}|(?:\\s*(?:на|[xх×*])\\s*${NUMBER})*))`,
   `(?<side>[св]?(?:прав|лев)(?!ил)[а-я]+|об(?:оих|еих|а|е)${WORD_END})`,
   `(?<ordinal>(?:${ORDINAL_STEMS.join('|')}|четвёрт)[а-я]{2,4}(?![а-яё-]))`,
   '(?<code>[a-zа-яё]\\d+)',
@@ -83,4 +83,4 @@ export const isSame = (now?: Word, was?: Word): boolean =>
 /** No preposition, unit or number. */
 export const isName = ({ text }: Word): boolean => /[а-я]{4}/.test(text);
 export const isAttribute = ({ kind, text }: Word): boolean =>
-  kind === 'ordinal' || isAdjective(text) || isOblique(text);
+  kind === 'ordinal' || isAdjective(text) || isOblique(text) || /(?:[дхж]|ен)нем$/.test(text);

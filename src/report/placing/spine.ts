@@ -7,16 +7,24 @@ import { distinct } from '../language/forms.ts';
 import { oneLevel } from '../language/levels.ts';
 import { segmentLevel } from '../language/segments.ts';
 import { isFinding } from './learned.ts';
-import { resemblesNormal, saysNormal } from './normal.ts';
+import { saysNormal } from './normal.ts';
 import { UNTOLD } from './reportSubjects.ts';
 import { isPredicate } from './wordForms.ts';
 
 /** It speaks of the level named last, whatever it tells of. */
 const SAME_LEVEL = /на этом(?: же)? уровне|(?<![а-яё])(?:здесь|там)(?![а-яё])/i;
 
-/** «Верхние два сегмента», «на других уровнях», «остальные диски», «выше диски» */
+/** «Верхние два сегмента», «на других уровнях», «диски темнее» */
 const SEVERAL =
-  /(?:(?:верхн|нижн|остальн|проч|друг|(?:выше|ниже)лежащ)[иы][ехм]|(?:выше|ниже)) (?:[а-яё]+ )?(?:диск|сегмент|уровн)/i;
+  /(?:диск|сегмент)(?:[иы]|ов|ам|ах)(?![а-яё])|уровнях|(?:два|три|четыре|[2-4]) (?:[а-яё]+ )?(?:диск|сегмент)а/i;
+
+const OTHERS = /(?:остальны|други|прочи)[ех] ((?:[а-яё]+ )?(?:диск|сегмент|уровн)[а-яё]+)/i;
+const LIST = new Intl.ListFormat('ru');
+/** «Остальные диски не изменены» stands before the segments, and names those with findings: «диски, кроме L4-L5, не изменены». */
+export function exceptFor(segments: readonly SectionHeading[], text: string): string {
+  const names = LIST.format(segments.map(({ t }) => t.replace(/^\S+ /, '')));
+  return names ? text.replace(OTHERS, `$1, кроме ${names},`).replace(/,(?=[.,:]|$)/g, '') : text;
+}
 
 /** The segments of the spine that a text names. Asked anew for every section that a remark may suit. */
 export const pairsIn = memoizeByText((text): readonly string[] =>
@@ -46,14 +54,16 @@ export function spineOf(sections: readonly SectionHeading[], discs: number) {
     const named = pairsIn(text);
     if (segment && !/(?:Th|[CLS])\d/.test(text) && SAME_LEVEL.test(text) && segments.includes(segment))
       return segments.indexOf(segment);
-    if (!segments[to] && !(to === discs && named.length === 1)) return to;
+    if (!segments[to]) return to;
     // «L3-L4 и L4-L5 без грыж» and «остальные диски чистые» are told of the discs.
-    const isOfSeveral = named.length ? named.length > 1 && resemblesNormal(text) : SEVERAL.test(text);
+    const isOfSeveral = named.length ? named.length > 1 : SEVERAL.test(text);
     const at = isOfSeveral ? -1 : segments.indexOf(named[0] ?? (segment || '-'));
     return at >= 0 ? at : discs >= 0 ? discs : UNTOLD;
   }
 
-  const isAlongSpine = (to: number): boolean => ALONG_SPINE.test(sections[to]?.t ?? '');
+  /** «Суставы с артрозом» by itself is told of all levels, «дуральный мешок сдавлен» of the last one. */
+  const isAlongSpine = (to: number, isAlone: boolean): boolean =>
+    ALONG_SPINE.test(sections[to]?.t ?? '') && !(isAlone && /опорные/i.test(sections[to]!.t));
 
   return { segments, sectionOf, isAlongSpine };
 }

@@ -1,8 +1,8 @@
 /** Of what each remark of a dictation speaks as it stands among the others, as `npm run learn` has learned it. */
 import { lazily } from '../../base/lazily.ts';
 import learned from './learned-topics.json';
-import { placeOfPause, seenWord } from './markTraits.ts';
 import { answersTo, networksOf, toldBy } from './recurrent.ts';
+import { placeOfPause, traitsOf } from './wordTraits.ts';
 
 const networks = lazily(() => networksOf(learned));
 
@@ -15,7 +15,7 @@ interface Remark {
 export function topicsOf(remarks: readonly Remark[]): ReadonlyMap<string, number>[] {
   const places = remarks.map(({ words, isAfterBreath }) => [
     placeOfPause(isAfterBreath),
-    ...words.flatMap((word) => seenWord(word).places),
+    ...words.flatMap((word) => traitsOf(word)),
   ]);
   const answers = networks().map((network) =>
     answersTo(

@@ -4,7 +4,8 @@ import { memoizeByText } from '../../base/memoizeByText.ts';
 import { resemblesNormal, saysNormal } from '../placing/normal.ts';
 import type { ReportReader } from '../placing/reportReader.ts';
 
-const CLAUSE_END = /(?<=,)(?!\d)/;
+/** «Желудочки расширены, борозды тоже» says the same of both. */
+const CLAUSE_END = /(?<=,)(?!\d|[^,]* тоже(?![а-яё]))/;
 
 export const clausesOf = (text: string): string[] => text.split(CLAUSE_END);
 

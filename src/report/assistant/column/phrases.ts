@@ -5,11 +5,13 @@ import type { ReportMeasure } from '../../../base/records/report.ts';
 import { T } from '../../../i18n/language.ts';
 import { asOneStep } from '../../document/changes.ts';
 import { changedBy } from '../../editor/amends.ts';
+import { takeOut } from '../../editor/changedDictation.ts';
 import type { VoiceCommand } from '../../editor/commands.ts';
 import { endRun, endSentence, intoSections, outOfSections, sectionOf, turnTo } from '../../editor/dictatedSections.ts';
 import type { Measured } from '../../editor/followMeasurements.ts';
 import { logText } from '../../editor/insertText.ts';
 import { textOf } from '../../editor/markup.ts';
+import { isToldIn } from '../../editor/named.ts';
 import { isOrdering } from '../../editor/orders.ts';
 import { sectionNamed } from '../../editor/phrases.ts';
 import { sectionFor, setActive } from '../../editor/sections.ts';
@@ -240,9 +242,17 @@ export function obey(command: VoiceCommand, said: string, about?: string): boole
     if (isDone) tell('Исправлено:', said);
     return isDone;
   }
+  // «Допиши к кисте, что стенки тонкие»
+  if (command === 'add' && finding && isToldIn(phrasesOf(finding).join('\n'), about!)) return hear(said);
   // «Сотри кисту»
   const named = wordsOf(said).filter((word) => !isOrdering(word) && !isIdle(word));
-  if (command === 'undo' && named.length) return takeBack(`${named.join(' ')} нет`);
+  if (command === 'undo' && named.length) {
+    const denial = `${named.join(' ')} нет`;
+    // What was said beside it stays.
+    if (!finding || !denies(finding, denial)) return takeOut(said) || takeEarlierBack(denial);
+    drop();
+    return true;
+  }
   if (!finding || ['stop', 'undo', 'next', 'prev'].includes(command)) return false;
   setActive(sectionFor(namesOf(finding)), { quiet: true });
   if (command === 'clear') drop();
@@ -296,14 +306,6 @@ function takeEarlierBack(phrase: string): boolean {
   if (!entry) return false;
   removeText(entry);
   turnTo(entry.sec, shownReport()!.sections[entry.sec]!.t, { quiet: true });
-  return true;
-}
-
-/** The finding that a phrase denies. */
-function takeBack(denial: string): boolean {
-  const finding = current();
-  if (!finding || !denies(finding, denial)) return takeEarlierBack(denial);
-  drop();
   return true;
 }
 

@@ -1,13 +1,12 @@
 /** What in a dictated conclusion is advice: «холецистолитиаз · консультация хирурга». */
 import { memoizeByText } from '../../../base/memoizeByText.ts';
-import { placeOf, qualityFeatures, tokensOf } from '../../placing/features.ts';
+import { placeOf, qualityFeatures } from '../../placing/features.ts';
 import { isFinding, isNoun, scorer } from '../../placing/learned.ts';
+import { plainWords } from '../../placing/words.ts';
 
 const adviceScore = scorer('advice');
 /** Above 0 for advice, below for a diagnosis. */
-const advises = memoizeByText((text): number =>
-  adviceScore(qualityFeatures(tokensOf(text).map(({ word }) => word)).map(placeOf)),
-);
+const advises = memoizeByText((text): number => adviceScore(qualityFeatures(plainWords(text)).map(placeOf)));
 export const isAdvice = (text: string): boolean => advises(text) > 0;
 
 /** So much of what tells that one is advice and the other none tells that these are two sentences. */
@@ -20,3 +19,11 @@ export function areApart(before: readonly string[], behind: readonly string[]): 
   if (one * other < 0) return COUNTS * Math.min(Math.abs(one), Math.abs(other));
   return isNoun(before.at(-1)!) && isFinding(behind[0]!) ? ANOTHER : 0;
 }
+
+/** «Камень почки», but not «сопоставление с уровнем ПСА», which may be either. */
+const DIAGNOSIS = -4;
+export const isDiagnosis = (text: string): boolean => advises(text) < DIAGNOSIS;
+
+/** «Узел щитовидной железы, рекомендовано УЗИ» is a diagnosis, with what is to be done about it. */
+export const isOnlyAdvice = (sentence: string): boolean =>
+  isAdvice(sentence) && !isDiagnosis(sentence.split(',', 1)[0]!);

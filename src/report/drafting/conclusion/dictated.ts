@@ -10,7 +10,7 @@ import { piecesOf } from '../../placing/remarks.ts';
 import { isAdjective, isOblique, isPredicate } from '../../placing/wordForms.ts';
 import { plainWords } from '../../placing/words.ts';
 import { draftSpeech } from '../spokenOrders.ts';
-import { areApart, isAdvice } from './advice.ts';
+import { areApart, isAdvice, isDiagnosis } from './advice.ts';
 import { conclusionHeading } from './conclusionHeading.ts';
 
 export interface ConclusionRange {
@@ -115,10 +115,31 @@ function withReasons(pieces: readonly string[]): string[] {
   return all;
 }
 
+/** By itself it doesn't tell what is to be looked at: «рекомендовано УЗИ», «контроль через 3 месяца», but not «КТ лёгких». */
+const NAMES_NO_ORGAN = /^(?:\p{L}+ )?(?:[Кк]онтроль|\p{Lu}{2,})(?: (?:с контраст\p{L}+|через (?:\d+ )?\p{L}+))*$/u;
+
+/** What is said in one breath: «узел щитовидной железы рекомендовано УЗИ», «консультация уролога сопоставление с уровнем ПСА» */
+function inBreaths(text: string): string[] {
+  const all: string[] = [];
+  let end = 0;
+  for (const piece of piecesOf(text, areApart)) {
+    const start = text.indexOf(piece, end);
+    const last = all.at(-1) ?? '';
+    const isInBreath = start > 0 && !/[.!?;\n]/.test(text.slice(end - 1, start));
+    const goesOn = isAdvice(piece)
+      ? all.length > 1 && !isAdvice(last) && NAMES_NO_ORGAN.test(piece)
+      : isAdvice(last) && !isDiagnosis(piece);
+    if (isInBreath && goesOn) all.push(`${all.pop()} ${piece}`);
+    else all.push(piece);
+    end = start + piece.length;
+  }
+  return all;
+}
+
 /** The sentences of a conclusion, which may speak of anything. */
 function sentencesSaid(text: string): string[] {
   const sentences: string[] = [];
-  for (const piece of withReasons(piecesOf(text.replace(LEAD_IN, ''), areApart))) {
+  for (const piece of withReasons(inBreaths(text.replace(LEAD_IN, '')))) {
     const sentence = withNameLeading(piece, PERHAPS);
     if (sentences.length && goesOnWithList(sentences.at(-1)!, sentence))
       sentences.push(`${sentences.pop()}, ${sentence}`);

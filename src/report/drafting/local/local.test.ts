@@ -10,7 +10,7 @@ const JAW = 'суставы-внчс-норма';
 /** The title that each phrase goes to, in the order placed, and then "?" for each unclear one. */
 test.each<[string, string, string[]]>([
   [LUMBAR, 'грыжа диска L4-L5 с компрессией корешка L5 и стенозом позвоночного канала', ['Сегмент L4-L5']],
-  [LUMBAR, 'Протрузия L4-L5 3 мм, L5-S1 4 мм', ['Сегмент L4-L5']],
+  [LUMBAR, 'Протрузия L4-L5 3 мм, L5-S1 4 мм', ['Межпозвонковые диски']],
   [LUMBAR, 'L3-L4 и L4-L5 без грыж', ['Межпозвонковые диски']],
   [LUMBAR, 'Протрузия L3-L4 Определяется грыжа L5-S1', ['Сегмент L3-L4', 'Сегмент L5-S1']],
   [ABDOMEN, 'Печень: киста. Контуры ровные. Почки в норме. Конкрементов нет.', ['Печень', 'Печень', 'Почки', 'Почки']],
@@ -83,6 +83,28 @@ test.each([
 ])('%s: what was turned to holds', (template, said, placed) => {
   const { sections } = requestFor(template, said);
   expect(plan(sections, said).items.map(({ to, text }) => `${sections[to]!.t}: ${text}`)).toEqual(placed);
+});
+
+test.each([
+  [
+    'цирроз\nкиста почки\nочаг S5 контроль через 3 месяца',
+    ['Заключение: Цирроз.\nКиста почки.\nОчаг S5, контроль через 3 месяца.'],
+  ],
+  [
+    'цирроз\nкиста почки\nочаг S5\nконтроль через 3 месяца',
+    ['Заключение: Цирроз.\nКиста почки.\nОчаг S5.', 'Рекомендации: Контроль через 3 месяца.'],
+  ],
+  [
+    'гиперплазия простаты\nрекомендуется консультация уролога сопоставление с уровнем пса',
+    [
+      'Заключение: Гиперплазия простаты.',
+      'Рекомендации: Рекомендуется консультация уролога, сопоставление с уровнем ПСА.',
+    ],
+  ],
+])('advice said in one breath with a diagnosis is for that alone: %s', (said, placed) => {
+  const { sections } = requestFor(ABDOMEN, '');
+  const { items } = plan(sections, `заключение ${said}`);
+  expect(items.map(({ to, text }) => `${sections[to]!.t}: ${text}`)).toEqual(placed);
 });
 
 const SECTIONS = titled('Печень', 'Сегмент L4-L5');

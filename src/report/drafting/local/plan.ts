@@ -22,7 +22,7 @@ import { isAdjective, isOblique, isPredicate } from '../../placing/wordForms.ts'
 import { plainWords, wordsOf } from '../../placing/words.ts';
 import templates from '../../templates/templates.json';
 import { answered, lacksSize, withoutMarks } from '../calculated.ts';
-import { isAdvice } from '../conclusion/advice.ts';
+import { isOnlyAdvice } from '../conclusion/advice.ts';
 import { conclusionRange, dictatedConclusion, withoutAlsoConcluded } from '../conclusion/dictated.ts';
 import { isTalk, namesSide, onlyNamesStudy, studyWords } from '../pieces/idleWords.ts';
 import { conclusionIndex } from '../sections.ts';
@@ -42,11 +42,17 @@ export const MAX_DICTATION = 6000;
 
 const NO_CONCLUSION = /^(?:не диктую|не буду диктовать|не требуется|оставьте пустым)[.!\s]*$/i;
 
-/** «КТ брюшной полости» or «правый локоть», said first in a breath of its own, is no part of a remark, nor is «подождите». */
+/**
+ * «КТ брюшной полости» or «правый локоть», said first in a breath of its own, is no part of a remark, nor is «подождите». «Голова»
+ * leads what is found there, where no ready text tells that it was examined.
+ */
 const withTalkApart = (said: string, study: string): string =>
-  said.replace(/^.+$/gm, (line, at: number) =>
-    isTalk(line) || (!at && (onlyNamesStudy(line, study) || namesSide(line, study))) ? `\n${line}\n` : line,
-  );
+  said.replace(/^.+$/gm, (line, at: number) => {
+    const namesStudy = !at && (study.trim() || !namesOnly(plainWords(line)));
+    return isTalk(line) || (namesStudy && (onlyNamesStudy(line, study) || namesSide(line, study)))
+      ? `\n${line}\n`
+      : line;
+  });
 
 /** The words by which each region's sections are called. */
 const CALLED = (templates as ReportTemplate[]).map(({ sections }) => plainWords(sections.map(({ t }) => t).join(' ')));
@@ -123,6 +129,13 @@ function withSides(remarks: readonly PlacedRemark[], sections: readonly KnownSec
   return sided.filter(({ text }) => text);
 }
 
+const COMPARISON = 'Сравнение';
+/** «По сравнению с КТ от 15.01.2025» is no sentence, and its section's title says what the study is for. */
+const withoutTitle = (text: string): string =>
+  text.replace(/^(?:(?:по|в|при) )?сравнени[еюи] с (исследовани|[а-я]*[кр]т)(?:ем)?(?= [^,]*от [\d.]+$)/i, (_, study) =>
+    study.replace(/и$/, 'ие'),
+  );
+
 /** The remarks of a stretch of dictation, each under its section. */
 function* remarksIn(stretch: string, sections: readonly KnownSection[]): Steps<PlacedRemark[]> {
   const study = studyWords('', sections);
@@ -132,16 +145,13 @@ function* remarksIn(stretch: string, sections: readonly KnownSection[]): Steps<P
   const said = withTalkApart(opened ? stretch.replace(line, '') : stretch, study);
   const remarks = withSides(yield* readerOf(sections).reading(withNamesJoined(said, sections)), sections, said);
   if (opened) remarks.unshift({ text: textOf(opened), to: method });
+  for (const remark of remarks) if (sections[remark.to]?.t === COMPARISON) remark.text = withoutTitle(remark.text);
   // Without ready text nothing else names it.
   return study.trim() ? remarks.filter(({ text, to }) => sections[to]?.k || !onlyNamesStudy(text, study)) : remarks;
 }
 
 const needsAttention = (text: string): boolean =>
   [saysCorrection, takesBack, lacksSize, soundsGarbled].some((isOpen) => isOpen(text));
-
-/** «Узел щитовидной железы · Рекомендовано УЗИ»: by itself it doesn't tell what is to be looked at, and stays where it was said. */
-const namesNoOrgan = (advice: string): boolean =>
-  /^(?:\S+ )?\p{Lu}{2,}(?: планово| в плановом порядке)?\.?$/u.test(advice);
 
 /** «Киста почки» says nothing more than «простая киста правой почки». */
 function isSaidBy(others: readonly string[], one: string): boolean {
@@ -219,9 +229,8 @@ export function* planning(sections: KnownSection[], heard: string): Steps<Routin
   if (last) {
     const sentences = dictatedConclusion(said, sections).split('\n');
     // «Очаг в S5, контроль через 3 месяца · рак правой доли»: advice between diagnoses is for the one before it.
-    const diagnosed = sentences.findLastIndex((one) => !isAdvice(one));
-    const advised =
-      advice < 0 ? [] : sentences.filter((one, i) => i > Math.max(0, diagnosed) && isAdvice(one) && !namesNoOrgan(one));
+    const diagnosed = sentences.findLastIndex((one) => !isOnlyAdvice(one));
+    const advised = advice < 0 ? [] : sentences.slice(Math.max(0, diagnosed) + 1);
     const conclusion = withAdded(
       sentences.filter((one) => !advised.includes(one)),
       added,

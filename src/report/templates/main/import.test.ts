@@ -184,7 +184,7 @@ test('what was found in one patient, and the side, are no ready text for the nex
 });
 
 test('damaged, huge and hostile files fail one by one, and none becomes a form', async () => {
-  const { api, platform, root } = openWordRig();
+  const { api, platform, root } = await openWordRig();
   const file = (name: string) => join(root, `${name}.docx`);
   writeFileSync(file('text'), 'no archive');
   const bad = [
@@ -204,7 +204,7 @@ test('damaged, huge and hostile files fail one by one, and none becomes a form',
 });
 
 test('a page gets only files read that an import named; forms follow templates', async () => {
-  const { api, platform, root } = openWordRig();
+  const { api, platform, root } = await openWordRig();
   const file = await writeDocx(join(root, 'T.DOCX'), LIVER_TEMPLATE);
   expect(await api.report.paragraphsOf(file)).toBe(null);
   expect(await api.report.parseAt(file, { start: 0 })).toBe(null);

@@ -302,7 +302,7 @@ const picture = (id: number, description: string) =>
   `<w:r><w:drawing><wp:inline xmlns:wp="wp"><wp:docPr id="${id}" name="Picture" descr="${description}"/></wp:inline></w:drawing></w:r>`;
 
 test('no part of the document still knows the earlier patient', async () => {
-  const { api, platform, root } = openWordRig();
+  const { api, platform, root } = await openWordRig();
   const W = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"';
   const TYPE = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';
   const link = (id: number, type: string, target: string) =>
@@ -341,7 +341,7 @@ test('no part of the document still knows the earlier patient', async () => {
 });
 
 test('what a form keeps is told, and a form that can not be cleaned is not written', async () => {
-  const { api, platform, root } = openWordRig();
+  const { api, platform, root } = await openWordRig();
   const choose = async (name: string, body: string, parts = {}) => {
     platform.answers.openFiles.push([await writeDocx(join(root, `${name}.docx`), body, parts)]);
     return api.report.setForm('_common');

@@ -117,7 +117,7 @@ async function frame(width: number, height: number, caption = ''): Promise<WordF
 }
 
 test('without a usable form a plain document is written under a free name, and opened', async () => {
-  const { api, platform, root } = openWordRig();
+  const { api, platform, root } = await openWordRig();
   platform.answers.openFiles.push([await writeDocx(join(root, 'form.docx'), lines('Клиника'))]);
   await api.report.setForm('_common');
   const parts = { ...PARTS, concl: 'a\u0000b\u000b\ud83d\nc', rec: '' };
@@ -140,7 +140,7 @@ test.for([
 ] as const)(
   'on a disk mounted with %s no document is left, and the doctor reads: %s',
   async ([options, why], { skip }) => {
-    const { api, platform } = openWordRig();
+    const { api, platform } = await openWordRig();
     const documents = testDisk(options);
     if (!documents) return skip();
     Object.assign(platform.paths, { documents });
@@ -150,7 +150,7 @@ test.for([
 );
 
 test('key images go before the page setup, under free names and within their size; the form stays', async () => {
-  const { api, platform, root } = openWordRig();
+  const { api, platform, root } = await openWordRig();
   const source = await writeDocx(join(root, 'form.docx'), p('Описание'), {
     'word/media/quillora-1.jpg': 'logo',
     'word/_rels/document.xml.rels': '<r:Relationships xmlns:r="urn:r"/>',
@@ -179,7 +179,7 @@ test('key images go before the page setup, under free names and within their siz
 });
 
 test('one unsound picture, or too many, and nothing is written', async () => {
-  const { api, platform } = openWordRig();
+  const { api, platform } = await openWordRig();
   const good = await frame(64, 64);
   const refused = [
     Array(13).fill(good),

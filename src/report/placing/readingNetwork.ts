@@ -1,0 +1,95 @@
+/**
+ * A recurrent neural network that has read many dictations: two layers of gated units, which read from either end. `tell.wat` does
+ * most of the arithmetic, and `scripts/learning/marks.py` learns the weights, which lie there as they do here.
+ */
+import { bytesIn } from './learned.ts';
+import code from './tell.wat';
+
+/** So many numbers stand for a word, and as many for what is known of a place from one end. */
+const SIZE = 192;
+const BOTH = 2 * SIZE;
+/** What to hear of what was known, how much of that to keep, and what is new. */
+const GATES = 3 * SIZE;
+
+/** The lines of weights: how much each number tells, and in the last one what always holds. */
+interface Matrix {
+  at: number;
+  count: number;
+  length: number;
+}
+
+const PAGE = 2 ** 16;
+const sigmoid = (x: number): number => 1 / (1 + Math.exp(-x));
+
+/** `weights`: a byte for each, in steps of `step`; then those of the traits. Gives how much speaks for each answer before each word. */
+export function networkOf(weights: string, step: number, answers: number) {
+  const bytes = bytesIn(weights);
+  let free = 0;
+  const room = (length: number): number => {
+    free += length;
+    return free - length;
+  };
+  const matrix = (count: number, length: number): Matrix => ({ at: room((count + 1) * length), count, length });
+  const layers = [SIZE, BOTH].map((size) => [0, 1].map(() => [matrix(size, GATES), matrix(SIZE, GATES)] as const));
+  const units = matrix(2 * BOTH, SIZE);
+  const last = matrix(SIZE, answers);
+  const traits = free;
+
+  const memory = new WebAssembly.Memory({ initial: Math.ceil((4 * free) / PAGE) });
+  const { exports } = new WebAssembly.Instance(new WebAssembly.Module(code), { page: { memory } });
+  const tell = exports.tell as (sums: number, length: number, weights: number, numbers: number, count: number) => void;
+  let all = new Float32Array(memory.buffer);
+  for (let i = 0; i < traits; i++) all[i] = bytes[i]! * step;
+
+  /** Writes to `to` what the numbers at `from` tell. */
+  function write({ at, count, length }: Matrix, from: number, to: number): void {
+    all.copyWithin(to, at + count * length, at + (count + 1) * length);
+    tell(4 * to, length, 4 * at, 4 * from, count);
+  }
+
+  return (words: readonly (readonly number[])[]): number[][] => {
+    free = traits;
+    const seen = room(words.length * SIZE);
+    // Nothing is known before the first word.
+    const known = [0, 1].map(() => room((words.length + 1) * BOTH) + BOTH);
+    const [told, before, own] = [room(GATES), room(GATES), room(SIZE)];
+    if (4 * free > all.byteLength) {
+      memory.grow(Math.ceil((4 * free - all.byteLength) / PAGE));
+      all = new Float32Array(memory.buffer);
+    }
+    all.fill(0, seen, free);
+    for (const [n, places] of words.entries())
+      for (const place of places)
+        for (let i = 0; i < SIZE; i++) all[seen + n * SIZE + i]! += bytes[traits + place * SIZE + i]! * step;
+
+    for (const [n, ways] of layers.entries())
+      for (const [way, [ofWord, ofKnown]] of ways.entries()) {
+        const state = own;
+        all.fill(0, state, state + SIZE);
+        for (let i = 0; i < words.length; i++) {
+          const at = way ? words.length - 1 - i : i;
+          write(ofWord, n ? known[0]! + at * BOTH : seen + at * SIZE, told);
+          write(ofKnown, state, before);
+          for (let unit = 0; unit < SIZE; unit++) {
+            const [hear, keep, fresh] = [unit, SIZE + unit, BOTH + unit];
+            const heard = sigmoid(all[told + hear]! + all[before + hear]!);
+            const kept = sigmoid(all[told + keep]! + all[before + keep]!);
+            const found = Math.tanh(all[told + fresh]! + heard * all[before + fresh]!);
+            all[state + unit] = found + kept * (all[state + unit]! - found);
+          }
+          all.copyWithin(known[n]! + at * BOTH + way * SIZE, state, state + SIZE);
+        }
+      }
+    return words.map((_, at) => {
+      // What is known of the last word, and of this one.
+      write(units, known[1]! + (at - 1) * BOTH, own);
+      const active = all.slice(own, own + SIZE).map((unit) => Math.max(0, unit));
+      return Array.from({ length: answers }, (_, answer) =>
+        active.reduce(
+          (sum, unit, i) => sum + unit * all[last.at + i * answers + answer]!,
+          all[last.at + SIZE * answers + answer]!,
+        ),
+      );
+    });
+  };
+}
