@@ -2,8 +2,8 @@
 // measures how well that reads the dictations that were held back; which ready sentences a finding makes untrue; and which words are
 // said to the program. `npm run learn measure` only measures the first, after a change of the code; `npm run learn ready` learns only
 // the second, `npm run learn orders` only the third, `npm run learn corrections` only what a doctor means who changes something,
-// `npm run learn context` only what the remarks before one tell of it, and `npm run learn topics` only which section the remarks
-// around one tell of. Where commas and full stops stand takes much longer, and is learned only by `npm run learn marks`.
+// and `npm run learn context` only what the remarks before one tell of it. What reads whole dictations takes much longer, and is
+// learned only by `npm run learn reading`.
 import { readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { availableParallelism } from 'node:os';
 import { isMainThread, parentPort, Worker, workerData } from 'node:worker_threads';
@@ -13,13 +13,12 @@ import { contradictions, figures as figuresOfReady, learnRun } from './learning/
 import { changes, figuresOfChanges } from './learning/corrections.mjs';
 import { figuresOf, marksBy, READER, readBy } from './learning/heldBack.mjs';
 import { learnPart } from './learning/learned.mjs';
-import { learnMarks } from './learning/marks.mjs';
 import { asWritten, dictations, examples } from './learning/material.mjs';
 import { figuresOf as figuresOfOrders, orders, packedUsual } from './learning/orders.mjs';
 import { STEP } from './learning/packed.mjs';
+import { learnReading } from './learning/reading.mjs';
 import { sourcesDigest } from './learning/sources.mjs';
 import { writtenWords } from './learning/spellings.mjs';
-import { learnTopics, TOPIC_NETWORKS, topics } from './learning/topics.mjs';
 import { wordVectors } from './learning/vectors.mjs';
 
 const writer = (written) => (breath) => written.get(breath) ?? breath;
@@ -52,7 +51,6 @@ const WORK = {
   writtenBreaths: (breaths) =>
     breaths.map((breath) => [breath, asWritten(breath)]).filter(([breath, written]) => written !== breath),
   part: ({ part, written }) => learnPart(part, examples(), from(written)),
-  topicsNetwork: ({ seed, written }) => learnTopics(from(written), seed),
   context: async (written) => ({ 'placing/learned-context': await context(from(written)) }),
   readyRun: learnRun,
   learn: (name) => ALONE[name].learn(),
@@ -117,11 +115,6 @@ const write = (files, space = 2) => {
 const addTo = (path, parts, space) =>
   write({ [path]: { ...JSON.parse(readFileSync(`src/report/${path}.json`, 'utf8')), ...parts } }, space);
 
-const networks = (name, seeds, written) => Promise.all(seeds.map((seed) => inTurn(name, { seed, written })));
-const topicsLearnt = async (written) => ({
-  'placing/learned-topics': await topics(await networks('topicsNetwork', TOPIC_NETWORKS, written)),
-});
-
 async function learnAll() {
   // The threads read with these.
   write({ 'language/written-words': writtenWords() });
@@ -141,7 +134,7 @@ async function learnAll() {
   /** They read with what is known by then. */
   const changes = Promise.all([words, counted]).then(() => inTurn('learn', 'corrections'));
   const ready = Promise.all([words, sections, normal]).then(() => inThread('learn', 'ready'));
-  const others = [topicsLearnt(written), inTurn('context', written), inTurn('learn', 'orders'), changes, ready];
+  const others = [inTurn('context', written), inTurn('learn', 'orders'), changes, ready];
   write(Object.assign({}, ...(await Promise.all(others))));
   const remarks = await Promise.all([sections, cuts, normal, advice, words]);
   write({ 'placing/learned': Object.assign(always, ...remarks) }, 1);
@@ -167,8 +160,7 @@ if (!isMainThread) parentPort.postMessage(await WORK[workerData.name](workerData
 else {
   const only = process.argv[2];
   if (!only) await learnAll();
-  if (only === 'marks') write({ 'placing/learned-marks': await learnMarks() });
-  if (only === 'topics') write(await topicsLearnt(await writtenBreaths()));
+  if (only === 'reading') write({ 'placing/learned-reading': await learnReading() });
   if (only === 'context') write(await inThread(only, await writtenBreaths()));
   if (only in ALONE) write(await inThread('learn', only));
   const measured = Object.keys(ALONE).filter((name) => !only || only === name);

@@ -2,16 +2,14 @@ import { expect, test } from 'vitest';
 import { contextDigest } from '../scripts/learning/context.mjs';
 import figures from '../scripts/learning/figures.json';
 import { figuresOf, lostWords, marksBy, readBy } from '../scripts/learning/heldBack.mjs';
-import { marksDigest } from '../scripts/learning/marks.mjs';
+import { readingDigest } from '../scripts/learning/reading.mjs';
 import { sourcesDigest } from '../scripts/learning/sources.mjs';
-import { topicsDigest } from '../scripts/learning/topics.mjs';
 import { plan as planAnew } from '../src/report/drafting/local/plan.ts';
 import { asWritten } from '../src/report/language/spelling.ts';
 import learned from '../src/report/placing/learned.json';
 
 import context from '../src/report/placing/learned-context.json';
-import marks from '../src/report/placing/learned-marks.json';
-import topics from '../src/report/placing/learned-topics.json';
+import reading from '../src/report/placing/learned-reading.json';
 import { saysNormal } from '../src/report/placing/normal.ts';
 
 const plans = new Map<string, ReturnType<typeof planAnew>>();
@@ -27,8 +25,7 @@ const plan: typeof planAnew = (sections, said) => {
 test('the report has learned from all that it reads now; else run `npm run learn`', async () => {
   expect(learned.of).toBe(await sourcesDigest());
   expect(context.of).toBe(await contextDigest());
-  expect(marks.of).toBe(await marksDigest());
-  expect(topics.of).toBe(await topicsDigest());
+  expect(reading.of).toBe(await readingDigest());
 });
 
 /** Raise these with the figures. */

@@ -274,8 +274,7 @@ export async function figuresOfChanges(edited) {
 const LEARNED = {
   'placing/learned': ['nouns', 'findings', 'structures', 'absent'],
   'placing/learned-context': [],
-  'placing/learned-marks': [],
-  'placing/learned-topics': [],
+  'placing/learned-reading': [],
   'placing/learned-words': ['size', 'words', 'vectors'],
   'editor/learned-orders': ['usual'],
 };

@@ -90,7 +90,8 @@ function judged(dictation, program) {
   });
 }
 
-const kindOf = ({ isReport, isSpoken }) => (isSpoken ? 'spoken' : isReport ? 'reports' : 'dictations');
+const kindOf = ({ isReport, isSpoken, isEdited }) =>
+  isEdited ? 'edited' : isSpoken ? 'spoken' : isReport ? 'reports' : 'dictations';
 
 /** What is concluded where nobody says «заключение». */
 const concluded = (one, program) =>

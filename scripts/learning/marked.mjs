@@ -13,7 +13,7 @@ const ALLOWED = { '': NONE, '?': NONE | COMMA, ',': COMMA, ';': COMMA | STOP, '.
 const wordsOf = (written) => tokensOf(written).map(({ word }) => word);
 
 /** The words of a breath as the program reads them, and which marks may stand behind each; 0 where nobody can tell. */
-function breathOf(line, isAside, write) {
+export function breathOf(line, isAside, write) {
   // «34 %.»: a sign is no word, and leaves its mark to the one before.
   const said = line
     .replace(/\s+(?=[%°])/g, '')

@@ -64,12 +64,22 @@ const MARKED = [
 export const CONCLUSION = 'Заключение';
 export const ADVICE = 'Рекомендации';
 
+/** It begins a conclusion, and isn't part of it. */
+const HEADING = /^заключение[.,;?]*\s*/;
+/** What an editor marked, as a report may have it: «{так} печень обычная; контуры ровные?». */
+const withoutMarks = (breath) =>
+  breath
+    .replace(HEADING, '')
+    .replace(/\{[^}]*\}\s*/g, '')
+    .replace(/\?(?=\s|$)/g, '')
+    .replace(/;(?=\s|$)/g, ',');
+
 /**
  * «[Печень] печень увеличена / до 17 см [Почки=] …»: remarks with the titles that they suit, and the breaths in them. Behind a
  * title «=» marks what is normal; not all dictations tell that, then `isNormal` is undefined. Before a title «+» marks what makes
  * sense only right behind the remark before it, though that has another title.
  */
-function remarksIn(line, write) {
+function remarksIn(line, write, isEdited) {
   const tellsNormal = line.includes('=]');
   // Nothing marks what a conclusion tells, and advice is neither.
   const isNormal = (titles) =>
@@ -77,13 +87,12 @@ function remarksIn(line, write) {
   let afterBreath = true;
   return Array.from(line.matchAll(/\[([^\]]+)\]([^[]*)/g), ([, titles, said]) => {
     const named = titles.replace(/[=+]/g, '').split('|');
+    const all = said.split('/').map((breath) => breath.trim());
     const remark = {
       titles: named.map(titleKey),
       named,
-      breaths: said
-        .split('/')
-        .map((breath) => write(breath.trim()))
-        .filter(Boolean),
+      breaths: all.map((breath) => write(isEdited ? withoutMarks(breath) : breath)).filter(Boolean),
+      ...(isEdited && { marked: all.map((breath) => breath.replace(HEADING, '')).filter(Boolean) }),
       afterBreath,
       isNormal: isNormal(titles),
       reliesOnLast: titles.includes('+'),
@@ -114,8 +123,12 @@ const dictationsIn = (areHeldBack, write) =>
       if (isHeldBack !== areHeldBack) return [];
       const lines = template.isMirrored ? [line, mirrored(line)] : [line];
       const isReport = file.startsWith('reports/');
-      const isSpoken = file.includes('spoken');
-      const read = lines.map((one) => ({ template, remarks: remarksIn(one, write), isReport, isSpoken }));
+      const isEdited = file.includes('edited');
+      const isSpoken = isEdited || file.includes('spoken');
+      const read = lines.map((one) => ({
+        ...{ template, isReport, isSpoken, isEdited },
+        remarks: remarksIn(one, write, isEdited),
+      }));
       const times = isSpoken && !areHeldBack ? SPOKEN : 1;
       return Array.from({ length: times }, () => read).flat();
     }),

@@ -9,11 +9,11 @@ interface Memoized<R> {
 }
 
 /** Remembers what `work` made of each text. The answers are shared, so nobody may change them. */
-export function memoizeByText<R>(work: (text: string) => R): Memoized<R> {
+export function memoizeByText<R>(work: (text: string) => R, mostCharacters = MOST_CHARACTERS): Memoized<R> {
   const answers = new Map<string, R>();
   let characters = 0;
   function learn(text: string, answer: R): R {
-    if (answers.size >= MOST_ANSWERS || characters > MOST_CHARACTERS) {
+    if (answers.size >= MOST_ANSWERS || characters > mostCharacters) {
       answers.clear();
       characters = 0;
     }

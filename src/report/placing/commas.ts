@@ -1,6 +1,6 @@
 /** Where the commas of a remark belong. */
 import { tokensOf } from './features.ts';
-import { marksBetween } from './marks.ts';
+import { marksBetween } from './heardDictation.ts';
 
 /** Rather a comma too few than one too many. */
 const SURELY = 0.4;

@@ -1,6 +1,6 @@
 /**
  * A recurrent neural network that has read many dictations: two layers of gated units, which read from either end. `tell.wat` does
- * most of the arithmetic, and `scripts/learning/marks.py` learns the weights, which lie there as they do here.
+ * most of the arithmetic, and `scripts/learning/reading.py` learns the weights, which lie there as they do here.
  */
 import { bytesIn } from './learned.ts';
 import code from './tell.wat';
@@ -18,11 +18,18 @@ interface Matrix {
   length: number;
 }
 
+export interface Reading {
+  /** For each word how much speaks for each mark before it. */
+  marks: readonly (readonly number[])[];
+  /** What is said from one word to another: how much speaks for each answer. */
+  answersTo(from: number, to: number): number[];
+}
+
 const PAGE = 2 ** 16;
 const sigmoid = (x: number): number => 1 / (1 + Math.exp(-x));
 
-/** `weights`: a byte for each, in steps of `step`; then those of the traits. Gives how much speaks for each answer before each word. */
-export function networkOf(weights: string, step: number, answers: number) {
+/** `weights`: a byte for each, in steps of `step`; then those of the traits. So many marks there are, and answers to what is said. */
+export function networkOf(weights: string, step: number, marks: number, answers: number) {
   const bytes = bytesIn(weights);
   let free = 0;
   const room = (length: number): number => {
@@ -31,8 +38,8 @@ export function networkOf(weights: string, step: number, answers: number) {
   };
   const matrix = (count: number, length: number): Matrix => ({ at: room((count + 1) * length), count, length });
   const layers = [SIZE, BOTH].map((size) => [0, 1].map(() => [matrix(size, GATES), matrix(SIZE, GATES)] as const));
-  const units = matrix(2 * BOTH, SIZE);
-  const last = matrix(SIZE, answers);
+  const ofMarks = [matrix(2 * BOTH, SIZE), matrix(SIZE, marks)] as const;
+  const ofAnswers = [matrix(2 * BOTH + SIZE, SIZE), matrix(SIZE, answers)] as const;
   const traits = free;
 
   const memory = new WebAssembly.Memory({ initial: Math.ceil((4 * free) / PAGE) });
@@ -47,7 +54,19 @@ export function networkOf(weights: string, step: number, answers: number) {
     tell(4 * to, length, 4 * at, 4 * from, count);
   }
 
-  return (words: readonly (readonly number[])[]): number[][] => {
+  /** What the numbers that lie there tell of each answer. */
+  function answer([units, last]: readonly [Matrix, Matrix], from: number, to: number): number[] {
+    write(units, from, to);
+    const active = all.slice(to, to + SIZE).map((unit) => Math.max(0, unit));
+    return Array.from({ length: last.length }, (_, answer) =>
+      active.reduce(
+        (sum, unit, i) => sum + unit * all[last.at + i * last.length + answer]!,
+        all[last.at + SIZE * last.length + answer]!,
+      ),
+    );
+  }
+
+  return (words: readonly (readonly number[])[]): Reading => {
     free = traits;
     const seen = room(words.length * SIZE);
     // Nothing is known before the first word.
@@ -80,16 +99,26 @@ export function networkOf(weights: string, step: number, answers: number) {
           all.copyWithin(known[n]! + at * BOTH + way * SIZE, state, state + SIZE);
         }
       }
-    return words.map((_, at) => {
-      // What is known of the last word, and of this one.
-      write(units, known[1]! + (at - 1) * BOTH, own);
-      const active = all.slice(own, own + SIZE).map((unit) => Math.max(0, unit));
-      return Array.from({ length: answers }, (_, answer) =>
-        active.reduce(
-          (sum, unit, i) => sum + unit * all[last.at + i * answers + answer]!,
-          all[last.at + SIZE * answers + answer]!,
-        ),
-      );
-    });
+    // What is known of the last word, and of this one.
+    const marks = words.map((_, at) => answer(ofMarks, known[1]! + (at - 1) * BOTH, own));
+    const [seenOf, knownOf] = [
+      all.slice(seen, seen + words.length * SIZE),
+      all.slice(known[1], known[1]! + words.length * BOTH),
+    ];
+    return {
+      marks,
+      answersTo(from, to) {
+        // What is known of them on average, and the most of any; and the words themselves.
+        const [mean, most, own, end] = [traits, traits + BOTH, traits + 2 * BOTH, traits + 2 * BOTH + SIZE];
+        all.fill(0, mean, end).fill(-Infinity, most, own);
+        for (let at = from * BOTH; at < to * BOTH; at++) {
+          const i = at % BOTH;
+          all[mean + i]! += knownOf[at]! / (to - from);
+          all[most + i] = Math.max(all[most + i]!, knownOf[at]!);
+        }
+        for (let at = from * SIZE; at < to * SIZE; at++) all[own + (at % SIZE)]! += seenOf[at]! / (to - from);
+        return answer(ofAnswers, traits, end);
+      },
+    };
   };
 }

@@ -5,8 +5,8 @@ import { withCommas } from './commas.ts';
 import { sideIn } from './contextTraits.ts';
 import { cutIntoRemarks, type Gap, type Part } from './cuts.ts';
 import { type Token, tokensOf } from './features.ts';
+import { heard, type Told } from './heardDictation.ts';
 import { isNoun, isSaidAbsent } from './learned.ts';
-import { marksBetween } from './marks.ts';
 import { namesOnly } from './organNames.ts';
 import { isAdjective } from './wordForms.ts';
 import { wordsOf } from './words.ts';
@@ -20,6 +20,8 @@ export interface Remark {
   isAfterBreath: boolean;
   /** It goes on with the sentence before, if that speaks of the same: «печень не увеличена, контуры ровные». */
   isClause: boolean;
+  /** What it speaks of as it stands among the others. */
+  told(): Told;
 }
 
 interface SaidWord extends Token {
@@ -83,7 +85,7 @@ const APART_AGAIN = 0.1;
 export function* remarksIn(said: string, apart: Apart = () => 0): Steps<Remark[]> {
   const tokens = wordsSaid(said);
   const words = tokens.map(({ word }) => word);
-  const marks = marksBetween(
+  const { marks, told } = heard(
     words,
     tokens.map(({ paused }) => paused),
   );
@@ -122,6 +124,7 @@ export function* remarksIn(said: string, apart: Apart = () => 0): Steps<Remark[]
       isAfterComma,
       isAfterBreath: first.paused,
       isClause: isAfterComma || (!first.begins && marks[from]!.comma > RATHER * marks[from]!.stop),
+      told: () => told(from, to),
     };
   });
 }

@@ -6,7 +6,7 @@ import { inOneGo, type Steps } from '../../base/yielding.ts';
 import { capitalised } from '../language/finishSentence.ts';
 import { distinct, dPlain, sentencesOf } from '../language/forms.ts';
 import { oneLevel } from '../language/levels.ts';
-import { pointerIn, reliance } from './context.ts';
+import { pointerIn } from './context.ts';
 import { sideIn } from './contextTraits.ts';
 import { isFinding, isNoun, isStructure } from './learned.ts';
 import { tellsOfOther, tellsOfThing, withNameLeading } from './nameAhead.ts';
@@ -25,7 +25,6 @@ import {
 import { type Before, sharesOf } from './shares.ts';
 import { exceptFor, leavesOutVerb, pairsIn, spineOf } from './spine.ts';
 import { plainOfTemplate } from './titles.ts';
-import { topicsOf } from './topics.ts';
 import { isAdjective, isPredicate, isPreposition } from './wordForms.ts';
 import { plainWords } from './words.ts';
 
@@ -256,11 +255,10 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     let segment = before?.segment || segments[before?.to ?? -1] || '';
     let level = '';
     let isJoined = false;
-    const earlier: (readonly string[])[] = [];
     const found = yield* remarksIn(said, apart);
-    const topics = found.length < TELLING ? [] : topicsOf(found);
-    for (const [n, { words: own, start, end, isClause, isAfterBreath }] of found.entries()) {
+    for (const { words: own, start, end, isClause, isAfterBreath, told: toldOfWords } of found) {
       yield;
+      const around = toldOfWords();
       const named = nameIn(said.slice(start, end));
       if (named) {
         segment = segments[named.to] || segment;
@@ -276,7 +274,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       const goesOn = last !== undefined && !remarks.at(-1)?.isNorm && leavesOutVerb(words, text, last.words);
       const isHeld = goesOn || named?.isSure || (last && isHeldBy(last, heard));
       const isRest = tellsOfRest(text) && namedIn(text).length > 0;
-      const isNeeded = earlier.length ? reliance(earlier, own) : 0;
+      const isNeeded = last ? around.reliance : 0;
       const place = isHeld
         ? last!
         : placed(
@@ -285,7 +283,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
             isRest ? undefined : last,
             // «Признаков воспаления диска нет» behind the canal is told of no single level.
             segments[last?.to ?? -1] || !saysNormal(text) ? segment : '',
-            text === heard && !COMPARED.test(text) ? topics[n] : undefined,
+            found.length >= TELLING && text === heard && !COMPARED.test(text) ? around.titles : undefined,
           );
       // «Мышцы норма · сухожилия тоже»
       const saysNorm = own.at(-1) === 'норма' || (own.at(-1) === 'тоже' && remarks.at(-1)?.isNorm === true);
@@ -305,7 +303,6 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
         isAlongSpine(place.to, isAfterBreath && changed.length > 1) &&
         (!saysNormal(text) || (!isAfterBreath && OF_LEVEL.test(text)));
       const { subject, to } = mayBeOfLast && (isNextToLast || tellsNoLevel) ? last! : place;
-      earlier.push(words);
       if (discs >= 0) level = levelIn(text) ?? level;
       const isFirst = to === discs && !remarks.some((one) => one.to === to);
       const told = isFirst ? exceptFor(changed, text) : to === last?.to && !last.isName ? heard : text;
