@@ -265,6 +265,8 @@ test('«дальше» stays where what was said before speaks of the same', () 
     phrase,
     'мочеточник не расширен',
   ]);
+  const onward = 'с уровнями жидкости дальше кишка спавшаяся';
+  expect(read(onward, 'петли тощей кишки расширены до 41 мм')).toBe(onward);
 });
 
 test('what the last words wait for is no command, nor is a word of the report', () => {

@@ -293,7 +293,9 @@ function withoutOnward(words: string, around: Around): string {
   const [told, rest] = [words.slice(0, onward.index), words.slice(onward.index + onward[0].length)];
   // «Видны дальше сорок шестого среза»
   if (told && !dWords(rest).slice(0, 3).some(isStructure)) return words;
-  const here = sectionOf(lastOf(told || before.trim(), /\n|[.!?]\s/));
+  const last = sectionOf(lastOf(before.trim(), /\n|[.!?]\s/));
+  // «С уровнями жидкости» goes on with the bowel.
+  const here = told ? sectionOf(told, last) : last;
   return sectionOf(rest, here) === here && (told || saysNormal(rest)) ? words : `${told} ${rest}`.trim();
 }
 

@@ -5,13 +5,15 @@ import { low } from '../../base/wordEdges.ts';
 import { seriesRole } from '../../dicom/recognising/seriesRole.ts';
 import { isAdvice } from '../drafting/conclusion/advice.ts';
 import { sentencesOf } from '../language/forms.ts';
+import { isFinding } from '../placing/learned.ts';
+import { wordsOf } from '../placing/words.ts';
 
 /** «МРТ правого колена», and any other sentence that tells what was examined. */
 export const NAMES_STUDY = /^[^а-яa-z]*(?:мр[тa]?|кт|мскт|магнитн|томограф|компьютерн|рентген|исследован|выполнен)/;
 
 /** «Без накопления контраста» tells that it was given. */
 const WITHOUT =
-  /без (?:(?:внутривенн|болюсн|динамическ|введени|применени|использовани)[а-я]+ |в\/в ){0,2}(?:контраст|гадолини)|бесконтраст|нативн(?![а-я]* (?:фаз|сери|плотн))|контраст[а-я]*(?: [а-я]+)? не (?:вв|прим|пров|вып)|не (?:вводил|выполнял|проводил)[а-я]*(?: [а-я]+)? (?:контраст|гадолини)/g;
+  /без (?:(?:внутривенн|болюсн|динамическ|введени|применени|использовани)[а-я]+ |в\/в ){0,2}(?:контраст|гадолини)|бесконтраст|нативн(?![а-я]* (?:фаз|сери|плотн|[тt]1))|контраст[а-я]*(?: [а-я]+)? не (?:вв|прим|пров|вып)|не (?:вводил|выполнял|проводил)[а-я]*(?: [а-я]+)? (?:контраст|гадолини)/g;
 /**
  * «После контраста», «накапливает кольцом», «контрастирование железы однородное», «в венозную фазу»; one that was drunk is none
  * in the veins. «Контраст серого и белого вещества» and «фазовый контраст» are of the picture.
@@ -39,6 +41,15 @@ const OTHER_STUDY =
 const isAdvised = (sentence: string, i: number, all: readonly string[]): boolean =>
   /рекоменд/.test(sentence) || (isAdvice(sentence) && all.slice(0, i).some((one) => /^заключени|рекоменд/.test(one)));
 
+const OF_STUDY = /(?<![а-я])(?:мрт|(?:мс)?кт|томогр|выполн|не (?:вв|пр))|следован/;
+const DENSITY = /плотн.*\d|\d ?(?:hu|ед)/;
+/** «Узел без контраста 4 единицы» and «участок без контраста» tell of what was found, and not how the study was made. */
+function saysWithout(clause: string): boolean {
+  const at = clause.search(WITHOUT);
+  const isOfFinding = !OF_STUDY.test(clause) && wordsOf(clause.slice(0, at)).some(isFinding);
+  return at >= 0 && !isOfFinding && !DENSITY.test(clause);
+}
+
 /** Of a whole sentence that names the study, or of a remark. */
 export function contrastSaid(texts: readonly string[]): 'with' | 'without' | '' {
   const text = texts
@@ -52,7 +63,7 @@ export function contrastSaid(texts: readonly string[]): 'with' | 'without' | '' 
     .map((sentence) => (NAMES_STUDY.test(sentence) ? sentence.replace(ENHANCED, 'контрастировани') : sentence))
     .join('\n');
   if (WITH.test(text.replace(WITHOUT, ''))) return 'with';
-  return text.search(WITHOUT) < 0 ? '' : 'without';
+  return text.split(/,(?!\d)|\n/).some(saysWithout) ? 'without' : '';
 }
 
 /** Scanners also write that none was given. */

@@ -13,7 +13,7 @@ const inFigures = (said: string): string => String(numberOf(said)).padStart(2, '
 
 const TENS = '(?:двадцать|тридцать)\\s+';
 const ORDINAL = `(?:${TENS})?(?:${ORDINAL_STEMS.join('|')}|четв[её]рт|тридцат)(?:ь?его|ого|[ыи]й|[оеыи]м)${WORD_END}`;
-const MONTH = '(?:январ|феврал|март|апрел|ма[йя]|июн|июл|август|сентябр|октябр|ноябр|декабр)[а-яё]*';
+export const MONTH = '(?:январ|феврал|март|апрел|ма[йя]|июн|июл|август|сентябр|октябр|ноябр|декабр)[а-яё]*';
 const THOUSANDS = '(?:(?:две|2)\\s+тысячи|2000)\\s+';
 const dated = (pattern: string) => new RegExp(`${WORD_START}(?:${pattern})`, 'gi');
 const FIGURES = dated(`(${ORDINAL})\\s+(?:(?:ноль|0)\\s+)?(${ORDINAL})\\s+((?:${THOUSANDS}|(?=${TENS}))${ORDINAL})`);

@@ -33,18 +33,20 @@ export const namesOnlyStudy = memoizeByText((remark): boolean => {
   return shares.reduce((sum, share) => sum + share, 0) > PROBABLE;
 });
 
-/** «На серии МР-томограмм», «на КТ» */
+/** «На серии МР-томограмм», «на КТ», but «на КТ от 12 мая» tells of another study. */
 const OPENING =
-  /^(?:на|при)(?: серии)? (?:(мр|магнитно)|компьютерн|(?:мс)?кт)[а-яё-]*?(-ангио[а-яё]+)?(?: томогра[а-яё]+)?(?= )/i;
+  /^(?:на|при)(?: серии)? (?:(мр|магнитно)|компьютерн|(?:мс)?кт)[а-яё-]*?(-ангио[а-яё]+)?(?: томогра[а-яё]+)?(?= (?!от ))/i;
+
+/** «На КТ в почках 2 камня», but not «в трёх проекциях» */
+const TELLS_WHERE = / во? (?!.*(?:плоскост|проекци|режим|фаз))/i;
 
 /** «На МР-томограммах колена» in a breath of its own begins no sentence, but names the study: «МРТ колена». */
 export function studyOpened(said: string): string | undefined {
   const name = said.replace(OPENING, (_, isMr, isOfVessels) =>
     isOfVessels ? `${isMr ? 'МР' : 'КТ'}-ангиография` : isMr ? 'МРТ' : 'КТ',
   );
-  return name === said || wordsOf(name).some((word) => [isFinding, isPredicate, isAdjective].some((is) => is(word)))
-    ? undefined
-    : name;
+  const saysMore = wordsOf(name).some((word) => [isFinding, isPredicate, isAdjective].some((is) => is(word)));
+  return name === said || saysMore || TELLS_WHERE.test(name) ? undefined : name;
 }
 
 /** «Стенка утолщена» may be said of many organs, «лордоз сглажен» of one. */

@@ -13,9 +13,12 @@ test.each([
   expect(withCommas(written.replaceAll(',', ''))).toBe(written);
 });
 
-test.each(['в плотной части диффузия ограничена', 'CA19k повышен'])('«%s» gets no comma', (written) => {
-  expect(withCommas(written)).toBe(written);
-});
+test.each(['в плотной части диффузия ограничена', 'CA19k повышен', '18 сентября 2024 года этот очаг был 8 мм'])(
+  '«%s» gets no comma',
+  (written) => {
+    expect(withCommas(written)).toBe(written);
+  },
+);
 
 test('where the doctor drew breath a comma is likelier, and typed ones stay as they are', () => {
   expect(withCommas('диск снижен по высоте\nконтуры его неровные')).toBe('диск снижен по высоте, контуры его неровные');

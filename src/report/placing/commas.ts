@@ -1,9 +1,12 @@
 /** Where the commas of a remark belong. */
+import { MONTH } from '../language/dates.ts';
 import { tokensOf } from './features.ts';
 import { marksBetween } from './heardDictation.ts';
 
 /** Rather a comma too few than one too many. */
 const SURELY = 0.4;
+
+const IS_MONTH = new RegExp(`^${MONTH}$`);
 
 /** «L1, L2 и L3» was written so by the program. */
 const TYPED = /[,;:](?!\d|\s*$| (?:Th|[CLS])\d)/;
@@ -23,6 +26,8 @@ export function withCommas(text: string, surely = SURELY): string {
     if (!last || /^-?$|[,:]/.test(between[i]!)) return false;
     // «Переломы 5 6 и 7 рёбер», but not «52 × 40 мм»
     if (/^\d/.test(word) && /^\d/.test(last.word)) return !between[i]!.trim();
+    // «18 сентября 2024 года»
+    if (/^\d{4}$/.test(word) && IS_MONTH.test(last.word)) return false;
     return Math.log((1 - marks[i]!.none) / marks[i]!.none) > surely;
   };
   return tokens

@@ -45,6 +45,9 @@ const LEAST = 1e-3;
 /** «Печень:» in a line of its own */
 const HEADING = /^[^\n:]*:(?=\n|$)/;
 
+/** «По сравнению с МРТ от 3 июня 2024 года миома выросла» speaks of the uterus. */
+export const COMPARED = /^(?:по|в) сравнени[юи] .*?\d{4}(?: год[а-я]+)? /i;
+
 /** «Мышца истончена · нет, частичный разрыв» takes something back, «жидкости в суставе · нет, связки целы» doesn't. */
 const takesBackAt = (said: string, { word, start, end }: Token): boolean =>
   word === 'нет' &&
@@ -63,7 +66,9 @@ function wordsSaid(said: string): SaidWord[] {
     const next = tokens[i + 1]?.word ?? '';
     const leads = !!last && sideIn(last.word) !== sideIn(token.word) && (isNoun(next) || isAdjective(next));
     const isAnew = between.includes('\n') && takesBackAt(said, token);
-    const begins = isHeading || leads || isAnew || /[.!?;](?=\s)|:\n|\n\n/.test(between);
+    // «Меланома после удаления · в сравнении с мартом 2025 года без динамики»
+    const isCompared = between.includes('\n') && COMPARED.test(said.slice(token.start));
+    const begins = isHeading || leads || isAnew || isCompared || /[.!?;](?=\s)|:\n|\n\n/.test(between);
     return {
       ...token,
       begins,

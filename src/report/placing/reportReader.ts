@@ -12,7 +12,7 @@ import { isFinding, isNoun, isStructure } from './learned.ts';
 import { tellsOfOther, tellsOfThing, withNameLeading } from './nameAhead.ts';
 import { saysNormal, tellsOfFinding } from './normal.ts';
 import { namesOnly, namesOrgan } from './organNames.ts';
-import { remarksIn } from './remarks.ts';
+import { COMPARED, remarksIn } from './remarks.ts';
 import {
   isNamedIn,
   type KnownSection,
@@ -71,9 +71,6 @@ export interface ReportReader {
 
 /** «Канал не сужен» is told of a level, «позвоночный канал не сужен» of all. */
 const OF_LEVEL = /(?<!позвоночн[а-я]+ )(?<!центральн[а-я]+ )канал/i;
-
-/** «По сравнению с МРТ от 3 июня 2024 года миома выросла» speaks of the uterus. */
-const COMPARED = /^(?:по|в) сравнени[юи] .*?\d{4}(?: год[а-я]+)? /i;
 
 /** «Остальное как в прошлый раз», «остальные диски без динамики» */
 const AS_BEFORE = /прошл|прежн|раньше|ранее|динамик/i;
@@ -303,7 +300,10 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
         isAlongSpine(place.to, isAfterBreath && changed.length > 1) &&
         (!saysNormal(text) || (!isAfterBreath && OF_LEVEL.test(text)));
       const { subject, to } = mayBeOfLast && (isNextToLast || tellsNoLevel) ? last! : place;
-      if (discs >= 0) level = levelIn(text) ?? level;
+      const other = levelIn(text);
+      // «Секвестр спустился за позвонок L5» is told of L4-L5 still.
+      const isOfDisc = segments[to] && other && !other.includes('-');
+      if (discs >= 0 && !isOfDisc) level = other ?? level;
       const isFirst = to === discs && !remarks.some((one) => one.to === to);
       const told = isFirst ? exceptFor(changed, text) : to === last?.to && !last.isName ? heard : text;
       last = { to, words, subject };

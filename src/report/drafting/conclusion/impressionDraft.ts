@@ -36,6 +36,13 @@ const REMARK = 2;
 const rankOf = (title: string): number =>
   SEGMENT_TITLE.test(title) ? 0 : /ограничени|сравнени/i.test(title) ? REMARK : 1;
 
+/** Which sentence tells of what the one at `i` speaks: «в нижнем полюсе киста» is of the kidney whose side was named last. */
+function ledBy(sentences: readonly string[], i: number): number {
+  const sentence = sentences[i]!;
+  if (REFERS.test(sentence)) return i - 1;
+  return namesSide(sentence) ? i : sentences.findLastIndex((one, at) => at < i && namesSide(one));
+}
+
 /** «Очаг 8 мм» of «Очаг 8 мм, спинной мозг не утолщён.» */
 function withoutNormalEnd(sentence: string): string {
   const clauses = sentence.split(/,(?=\s)/);
@@ -61,13 +68,17 @@ export function impressionDraft(sections: DraftSection[], secs: SectionTexts, sp
   const said = dPlain(speechParts.join(' '));
   const told = new Set<string>();
 
+  /** «По нему рекомендовано УЗИ» */
+  const isAdvice = (sentence: string): boolean => sections[reader.suits(sentence)[0]!.to]?.k === 'rec';
+
   /** What a section says beyond norm and the template's own sentences. */
   function findingsIn({ x, own }: DraftSection, text: string): string[] {
     const stock = own ? [] : dSents(x).filter((one) => !said.includes(one));
-    const isFinding = (sentence = '') => sentence !== '' && !saysNormal(sentence) && !stock.includes(dPlain(sentence));
-    const found = sentencesIn(text).filter(
-      (sentence, i, all) => isFinding(sentence) || (isFinding(all[i + 1]) && REFERS.test(all[i + 1]!)),
-    );
+    const isFinding = (sentence: string) =>
+      !saysNormal(sentence) && !isAdvice(sentence) && !stock.includes(dPlain(sentence));
+    const sentences = sentencesIn(text);
+    const leading = sentences.flatMap((sentence, i) => (isFinding(sentence) ? [i, ledBy(sentences, i)] : []));
+    const found = sentences.filter((_, i) => leading.includes(i));
     // What was said of both sides stands under each of them, and is told once.
     return found.filter((sentence) => !told.has(sentence) && told.add(sentence)).map(withoutNormalEnd);
   }
