@@ -10,9 +10,11 @@ const within = (folder, type) =>
     .sort()
     .map((name) => `${folder}${name}`);
 
-/** The lines of all marked reports. */
+/** The lines of all marked reports, but not of those that stand as a recogniser gives them. */
 export const reports = () =>
-  within(`${HERE}reports/`, '.txt').flatMap((file) => readFileSync(file, 'utf8').split('\n'));
+  within(`${HERE}reports/`, '.txt')
+    .filter((file) => !file.includes('edited'))
+    .flatMap((file) => readFileSync(file, 'utf8').split('\n'));
 
 /** Changes with all that decides what the report learns: its texts, and the code that reads them and learns. `others`: files that the learner reads beside them. */
 export async function sourcesDigest(reading = READING, learner = 'learned.mjs', others = []) {
