@@ -496,4 +496,10 @@ test('what stands in the line for typed phrases is assembled too; words left out
   const report = await viewer.run(({ Report }) => Report.text());
   expect(report).toContain('Киста Бейкера 2 см');
   expect(report).not.toContain('Количество жидкости не увеличено');
+
+  // Nothing is commanded by a press on the button, and the doctor hears what stayed behind.
+  await page.type('#report-typed', 'сотри это');
+  await page.click('#report-copy');
+  await viewer.shows('#status', 'Не вошло в протокол: сотри это');
+  expect(await viewer.run(({ Report }) => Report.text())).toBe(report);
 });

@@ -93,6 +93,19 @@ test('a look at a prior study leaves the report, its measurements and the paste 
   await page.click('#report-turn');
   await viewer.shows('#report-study', 'Present');
   await vi.waitFor(async () => expect(await reportText(viewer)).toMatch(/кальцинат/i));
+
+  // What looks like an order is not carried out, and not lost either.
+  const typed = () => page.$eval('input#report-typed', ({ value }) => value);
+  await page.type('#report-typed', 'сотри это');
+  await clickInto(viewer, '20240301');
+  await page.click('#report-turn');
+  await viewer.shows('#report-study', 'Earlier');
+  expect(await typed()).toBe('');
+  await clickInto(viewer, '20260301');
+  await page.click('#report-turn');
+  await viewer.shows('#report-study', 'Present');
+  await expect.poll(typed).toBe('сотри это');
+  expect(await reportText(viewer)).toMatch(/кальцинат/i);
 });
 
 const openFromList = (viewer: ViewerPage, description: string) =>

@@ -177,7 +177,10 @@ test('what is being typed while the next patient is opened stays with the last o
       const sections = file && 'sections' in file ? file.sections : [];
       return {
         note: Notes.noteOf(uid),
-        report: sections.map(({ said }) => said).join(''),
+        // What looks like an order comes back in the line that it was typed into.
+        report: [...sections.map(({ said }) => said), localStorage.getItem(`kvt_typed_${uid}`)]
+          .filter(Boolean)
+          .join(' '),
         marks: [...app.measures.values()].flat().map((mark) => mark.type === 'text' && mark.text),
         keys: Notes.keysOf(uid),
       };

@@ -4,7 +4,9 @@ import './dictation.css';
 import type { DictationEnd, RecognisedText } from '../../base/records/speech.ts';
 import { loadPref } from '../../kit/preferences/preferences.ts';
 import { setTyping } from '../../kit/unsavedWork.ts';
+import { change } from '../document/changes.ts';
 import { heard } from '../editor/heard.ts';
+import { appendPhrase, cleanPhrase } from '../editor/phrases.ts';
 import { onPanelChange } from '../editor/reportEvents.ts';
 import { isFree, isSimple, panel, SETTINGS, type StudyReport } from '../editor/state.ts';
 import { STUDY_FIRST, tell } from '../elements/elements.ts';
@@ -110,9 +112,17 @@ export function stop(andAssemble: boolean): Promise<void> {
 /** The window may close right after the doctor has said it. */
 const takeLastPhrase = () => stop(false);
 
+/** The panel was closed, and opened for the next patient before the last phrase came: that waits in its own report. */
+const keepFor = (held: StudyReport, dictionary: string) => (said: string) =>
+  change(held, (report) => {
+    report.raw = appendPhrase(report.raw, cleanPhrase(said, dictionary));
+  });
+
 function onText(phrase: RecognisedText): void {
-  if (recording && recording.held === panel.shown)
-    takePhrase(recording.held, phrase, heard, loadPref(SETTINGS.words, ''));
+  if (!recording) return;
+  const { held } = recording;
+  const dictionary = loadPref(SETTINGS.words, '');
+  takePhrase(held, phrase, held === panel.shown ? heard : keepFor(held, dictionary), dictionary);
 }
 
 function end(reason: keyof typeof ENDS): Promise<void> {

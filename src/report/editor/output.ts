@@ -19,14 +19,14 @@ export function mayLeave(action: 'copy' | 'save' | 'note'): boolean {
   if (ui.typed.value.trim()) {
     reportEvents.emit('leaving');
     // The assistant reads it in a moment, and tells what it understood.
-    if (draftInReport()) return false;
+    if (!ui.typed.value && draftInReport()) return false;
   }
   if (!takeDraft(action)) return false;
   keepReadyText();
   return true;
 }
 
-/** What the doctor should know of a text that has just left: the gaps in it, and a conclusion or measurement that it lacks. */
+/** What the doctor should know of a text that has just left: the gaps in it, and a conclusion, measurement or phrase that it lacks. */
 export function leavingNotes(): string[] {
   const ready = leavingSentences();
   const open = ready.flatMap(openFields);
@@ -42,6 +42,8 @@ export function leavingNotes(): string[] {
   // Something that was found may make them untrue.
   const doubtful = ready.flatMap((sentence) => (sentence.isDoubtful && leavingText(sentence).trim()) || []);
   if (doubtful.length) notes.push(`Проверьте готовый текст: ${quoted(doubtful.join(' '))}`);
+  const typed = ui.typed.value.trim();
+  if (typed) notes.push('Не вошло в протокол:', quoted(typed));
   return notes;
 }
 

@@ -18,7 +18,7 @@ let wasTyping = false;
 
 function noteTyping(): void {
   const text = ui.typed.value.trim();
-  setTyping(keepTyped, text !== '');
+  setTyping(enterTyped, text !== '');
   if (!panel.shown) return;
   // The paste key can't enter it, and has to wait.
   if (wasTyping !== (text !== '')) publishCurrent();
@@ -38,17 +38,21 @@ function take(): string {
   return phrase;
 }
 
-/** Before the report or its window goes, or the report is copied: as Enter does, but nothing is commanded any more. */
+/**
+ * Before the report is copied or assembled, or its window goes: as Enter does, but nothing is commanded any more. What looks
+ * like an order may be a finding that was cut off in the middle of a word. It stays in the line, and is stored with its report.
+ */
+function enterTyped(): void {
+  if (panel.shown && isWaiting() && !isOrder(norm(ui.typed.value))) heard(take());
+  setTyping(enterTyped, false);
+}
+
+/** Before the report goes. What could not be entered comes back with it. */
 export function keepTyped(): void {
+  enterTyped();
   if (!panel.shown) return;
-  if (isWaiting()) {
-    const phrase = take();
-    if (!isOrder(norm(phrase))) heard(phrase);
-    return;
-  }
-  // While a draft is made nothing can be entered; it comes back with its report.
   ui.typed.value = '';
-  setTyping(keepTyped, false);
+  wasTyping = false;
 }
 
 /** The report is shown. */
@@ -58,7 +62,7 @@ export function bringTypedBack({ key }: StudyReport): void {
 }
 
 export function startTypedPhrase(): void {
-  reportEvents.on('leaving', keepTyped);
+  reportEvents.on('leaving', enterTyped);
   ui.typed.addEventListener('keydown', ({ key, isComposing }) => {
     if (key !== 'Enter' || isComposing || !isWaiting()) return;
     if (panel.shown) heard(take());
@@ -69,6 +73,6 @@ export function startTypedPhrase(): void {
   addEventListener('storage', ({ key, oldValue, newValue }) => {
     if (!panel.shown || key !== STORED + panel.shown.key || ui.typed.value.trim() !== (oldValue ?? '')) return;
     ui.typed.value = newValue ?? '';
-    setTyping(keepTyped, ui.typed.value !== '');
+    setTyping(enterTyped, ui.typed.value !== '');
   });
 }
