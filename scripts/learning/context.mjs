@@ -1,5 +1,4 @@
-// Learns what the remarks before one tell of it, by logistic regression: whether it makes sense only behind the last one, and
-// whether it belongs to a conclusion.
+// Learns by logistic regression whether a remark belongs to a conclusion, from its words and those of the remarks before it.
 import { reportCode } from './code.mjs';
 import { learnAnswer } from './logistic.mjs';
 import { ADVICE, CONCLUSION, PLACES, tokensOf } from './material.mjs';
@@ -29,20 +28,6 @@ function inContext(remarks) {
   });
 }
 
-/** Of what speaks of the last one's section nobody asks whether it has to stand there. */
-function referring({ remarks }) {
-  let suited = [];
-  const asked = new Set();
-  for (const remark of remarks) {
-    const isElsewhere = !remark.named.some((title) => suited.includes(title));
-    if (describes(remark) && (remark.reliesOnLast || isElsewhere)) asked.add(remark);
-    if (!remark.reliesOnLast) suited = remark.named;
-  }
-  return inContext(remarks)
-    .filter(({ remark }) => asked.has(remark))
-    .map((one) => ({ ...one, isYes: one.remark.reliesOnLast }));
-}
-
 const stemsOf = (remark) => wordsOf(remark).flatMap((word) => (/^[а-яa-z]{5}/.test(word) ? word.slice(0, 5) : []));
 
 /** The finding of which most is said again in a conclusion. */
@@ -69,7 +54,6 @@ export async function context(dictations) {
   const learn = (cases) => bytes(learnAnswer(eachOnce([...dictations], cases).flat(), PLACES / 4));
   return {
     of: await contextDigest(),
-    refers: learn(referring),
     concludes: learn(concluding),
   };
 }
