@@ -41,9 +41,17 @@ function dictated({ remarks, isReport, isSpoken, announces = true }) {
     .trim();
 }
 
+/** With the ready text taken out, so that the report says itself what is only normal. */
+const planned = ({ sections }, said, { plan }) =>
+  plan(
+    sections.map((section) => ({ ...section, off: true })),
+    said,
+  );
+
 /** The words of the report that the program makes, each with its section and its sentence. */
-function written({ sections }, said, { plan }) {
-  const { items, unclear } = plan(sections, said);
+function written(template, said, program) {
+  const { sections } = template;
+  const { items, unclear } = planned(template, said, program);
   const sentences = [
     ...items.flatMap(({ to, text }) => text.split('\n').map((line) => ({ title: sections[to].t, line }))),
     ...unclear.map((line) => ({ line })),
@@ -138,11 +146,11 @@ function markIn(report, said, at) {
 }
 
 /** How the program sets the marks of dictations in which an editor told which may stand. */
-export function marksBy({ plan }) {
+export function marksBy(program) {
   const dictations = markedHeldBack();
   const faults = dictations.map(({ head, said, words, allowed }) => {
-    const { sections } = templates.find(({ id }) => id === head[1]);
-    const { items, unclear } = plan(sections, said);
+    const template = templates.find(({ id }) => id === head[1]);
+    const { items, unclear } = planned(template, said, program);
     const text = [...items.map((item) => item.text), ...unclear].join('\n');
     const tokens = tokensOf(text);
     const report = tokens.map(({ word, start }, i) => {

@@ -214,7 +214,7 @@ test('a phrase that the history takes out leaves the other findings as they were
       .querySelector('button')!
       .click(),
   );
-  expect(await text()).toMatch(/Печень: В печени киста 6 мм\.\nПочки: А в левой камень 5 мм\.$/);
+  expect(await text()).toMatch(/Печень: В печени киста 6 мм\.\nПочки: В левой камень 5 мм\.$/);
   expect(await page.$$('#report-history li')).toHaveLength(2);
 });
 

@@ -9,6 +9,7 @@ import type {
 } from '../../base/records/report.ts';
 import { withCapitals } from '../language/finishSentence.ts';
 import { saysNormal } from '../placing/normal.ts';
+import type { KnownSection } from '../placing/reportSubjects.ts';
 import { TITLES } from '../plainReport.ts';
 import { isMeasured, isPicked, piecesOf, textOf, tidyText } from './markup.ts';
 import type { OpenReport, OpenSection } from './openReport.ts';
@@ -20,8 +21,14 @@ export const stockOf = ({ t }: SectionHeading, template?: Pick<ReportTemplate, '
   template?.sections.find((section) => section.t === t)?.x;
 
 /** As dictation is read for them: their ready text tells what they speak of, also when the doctor has taken it out. */
-export const knownSections = (sections: readonly ReportSection[], template?: ReportTemplate): DraftSection[] =>
-  sections.map((section) => ({ ...section, x: textOf(section.tpl) || (stockOf(section, template) ?? ''), own: false }));
+export const knownSections = (
+  sections: readonly ReportSection[],
+  template?: ReportTemplate,
+): (DraftSection & KnownSection)[] =>
+  sections.map((section) => {
+    const ready = textOf(section.tpl);
+    return { ...section, x: ready || (stockOf(section, template) ?? ''), own: false, off: section.off || !ready };
+  });
 
 /** A draft stands in place of the ready text, too. */
 const hasReadyText = ({ off, before }: OpenSection): boolean => !off && !before;

@@ -303,12 +303,30 @@ test.each([
   [
     ABDOMEN,
     'в почке киста 9 мм\nпечень желчный поджелудочная селезёнка\nнадпочечники без особенностей\nостальные органы не изменены',
+    ['Почки: в почке киста 9 мм'],
+  ],
+  // Only where something else is told of a section, its ready text no longer stands.
+  [
+    ABDOMEN,
+    'в левом надпочечнике узел 12 мм\nправый надпочечник и поджелудка обычные',
+    ['Надпочечники: в левом надпочечнике узел 12 мм', 'Надпочечники: правый надпочечник без особенностей'],
+  ],
+  [
+    ABDOMEN,
+    'в печени киста 8 мм\nселезёнка и почки не увеличены\nнадпочечники и пищевод без особенностей',
     [
-      'Почки: в почке киста 9 мм',
-      // The ready text of the others says so.
-      'Печень: печень, желчный, поджелудочная, селезёнка, надпочечники без особенностей',
+      'Печень: в печени киста 8 мм',
+      'Селезёнка: селезёнка и почки не увеличены',
+      'Надпочечники: надпочечники и пищевод без особенностей',
     ],
   ],
+  // What goes on with a sentence keeps its link.
+  [
+    ABDOMEN,
+    'ну и в левой почке камень 5 мм\nв правой киста 8 мм а в верхнем полюсе ещё одна\nтак',
+    ['Почки: в левой почке камень 5 мм', 'Почки: в правой киста 8 мм, а в верхнем полюсе ещё одна'],
+  ],
+  [KNEE, 'ну тут артроз', ['Кости: артроз']],
   [
     LUMBAR,
     'протрузия L4-L5 4 мм\nДополнительно:\nмиома матки 4 см',
@@ -494,6 +512,14 @@ test.each([
   const { sections } = requestFor(template, said);
   const { items, unclear } = plan(sections, said);
   expect([...items.map(({ to, text }) => `${sections[to]!.t}: ${text}`), ...unclear]).toEqual(remarks);
+});
+
+test('what is only called normal is written where the doctor has taken out the ready text', () => {
+  const { sections } = requestFor(ABDOMEN, '');
+  const without = sections.map((section) => ({ ...section, off: section.t === 'Почки' }));
+  const said = 'в печени киста 8 мм\nселезёнка и почки обычные';
+  expect(plan(without, said).items.map(({ text }) => text)).toEqual(said.split('\n'));
+  expect(plan(sections, said).items.map(({ text }) => text)).toEqual(['в печени киста 8 мм']);
 });
 
 test('a finding that may lie anywhere waits for the doctor', () => {

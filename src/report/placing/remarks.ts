@@ -134,25 +134,30 @@ export function* remarksIn(said: string, apart: Apart = () => 0): Steps<Remark[]
   });
 }
 
-/** «И киста Бейкера», «так, лёгкие» */
-const LINK = /^(?:и|а(?! также)|но|ну|итак|так(?! же| как)),? (?=[а-яё]{2}|[a-z])/i;
+/** «И в левой пазухе киста», «так, лёгкие» */
+const LINK = /^(?:(и|а(?! также)|но)|ну|да|итак|так(?! же| как| что)),? (?=[a-zа-яё])/i;
 
-/** As the doctor said it, in one line and without what stands between remarks. */
+/** In one line and without what stands between remarks. */
 const inOneLine = (said: string): string =>
-  said
-    .replace(/\s*\n\s*/g, ' ')
-    .replace(/^(?:[\s,.;:]|[–—-]\s)+|[\s,;:–—-]+$/g, '')
-    .replace(LINK, '');
+  said.replace(/\s*\n\s*/g, ' ').replace(/^(?:[\s,.;:]|[–—-]\s)+|[\s,;:–—-]+$/g, '');
+/** As the doctor said it, for the beginning of a sentence. */
+const asSaid = (said: string): string => inOneLine(said).replace(LINK, '');
+
+/** The text of a clause keeps its link: «24 очага, а было 23». */
+export const withLink = (said: string, text: string): string => {
+  const link = LINK.exec(inOneLine(said))?.[1];
+  return link ? `${link} ${text}` : text;
+};
 
 /** The text of a remark, with its commas. */
-export const textOf = (said: string, surely?: number): string => inOneLine(withCommas(said, surely));
+export const textOf = (said: string, surely?: number): string => asSaid(withCommas(said, surely));
 
 /** The pieces of a text that are remarks, as they stand in it. */
 export function piecesOf(text: string, apart?: Apart): string[] {
   const remarks = inOneGo(remarksIn(text, apart)).filter(({ isAfterComma }) => !isAfterComma);
   return remarks.map(({ start }, i) => text.slice(i ? start : 0, remarks[i + 1]?.start).trimEnd());
 }
-export const remarksOf = (text: string): string[] => piecesOf(text).map(inOneLine);
+export const remarksOf = (text: string): string[] => piecesOf(text).map(asSaid);
 
 /** Whether what was said a breath later goes on with the last remark. */
 export const goesOnWith = (remark: string, next: string): boolean =>

@@ -4,14 +4,15 @@ import { memoizeByText } from '../../base/memoizeByText.ts';
 import { low } from '../../base/wordEdges.ts';
 import { inOneGo, type Steps } from '../../base/yielding.ts';
 import { capitalised } from '../language/finishSentence.ts';
-import { distinct, dPlain, sentencesOf } from '../language/forms.ts';
+import { distinct, dPlain } from '../language/forms.ts';
 import { oneLevel } from '../language/levels.ts';
 import { sideIn } from './contextTraits.ts';
 import { isFinding, isNoun, isStructure } from './learned.ts';
 import { tellsOfOther, tellsOfThing, withNameLeading } from './nameAhead.ts';
-import { saysNormal, tellsOfFinding } from './normal.ts';
+import { saysNormal } from './normal.ts';
+import { type ReadRemark, withoutNorms } from './norms.ts';
 import { namesOnly, namesOrgan } from './organNames.ts';
-import { COMPARED, remarksIn } from './remarks.ts';
+import { COMPARED, remarksIn, withLink } from './remarks.ts';
 import {
   isNamedIn,
   type KnownSection,
@@ -23,7 +24,6 @@ import {
 } from './reportSubjects.ts';
 import { type Before, sharesOf } from './shares.ts';
 import { exceptFor, leavesOutVerb, pairsIn, spineOf } from './spine.ts';
-import { plainOfTemplate } from './titles.ts';
 import { isAdjective, isPredicate, isPreposition } from './wordForms.ts';
 import { plainWords } from './words.ts';
 
@@ -31,11 +31,6 @@ export interface PlacedRemark {
   text: string;
   /** -1 for none that the report has, `WHOLE_STUDY` or `UNTOLD`. */
   to: number;
-}
-
-interface ReadRemark extends PlacedRemark {
-  /** «Почки норма» */
-  isNorm: boolean;
 }
 
 /** Behind a section's name: «разрыв», «правый 30 мм», and a breath later «длина 168 мм», but neither «увеличена» nor «в норме» */
@@ -232,21 +227,6 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     return -Math.log(sharesFor(before).reduce((same, share, s) => same + share * other[s]!, NEVER));
   }
 
-  const isNormalBefore = (at: number): boolean => {
-    const sentences = sentencesOf(plainOfTemplate(sections[at]?.x ?? ''));
-    return sentences.length > 0 && !sentences.some(tellsOfFinding);
-  };
-
-  /** «Почки норма» is what their ready text says, as long as that stands. */
-  function withNorms(remarks: readonly ReadRemark[]): PlacedRemark[] {
-    const others = remarks.filter(({ isNorm }) => !isNorm);
-    return remarks.map(({ text, to, isNorm }) => {
-      if (!isNorm || to < 0) return { text, to };
-      const isReady = isNormalBefore(to) && !others.some((other) => other.to === to);
-      return isReady ? { text, to: WHOLE_STUDY } : { text: text.replace(/ (?:норма|тоже)$/, ' без особенностей'), to };
-    });
-  }
-
   function* reading(said: string, before?: Context): Steps<PlacedRemark[]> {
     const remarks: ReadRemark[] = [];
     let last = beforeIn(before);
@@ -263,7 +243,9 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
         if (segments[named.to]) level = levelIn(sections[named.to]!.t) ?? level;
         last = { to: named.to, words: own, subject: subjectOf(named), isName: true };
       }
-      const heard = withNameLeading(named?.rest ?? said.slice(start, end));
+      const part = named?.rest ?? said.slice(start, end);
+      // «Тут артроз» points to nothing yet.
+      const heard = last ? withNameLeading(part) : withNameLeading(part).replace(/^(?:тут|здесь) (?!же )/i, '');
       if (!heard) continue;
       // In its own section it has to name the level.
       const isOfLevel = level !== '' && levelIn(heard) === undefined;
@@ -314,12 +296,12 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       const isNamed =
         sentence?.to === to && before.length < LONG_NAME && namesOnly(before) > 0 && (!isJoined || tellsOfOther(told));
       if ((isJoined || isNamed) && !isNorm && !sentence!.isNorm) {
-        sentence!.text += `${isNamed ? ':' : isParted ? ';' : ','} ${told}`;
+        sentence!.text += isNamed ? `: ${told}` : `${isParted ? ';' : ','} ${withLink(part, told)}`;
         // «Диск L3-L4 выбухает на 2 мм, диск L4-L5 на 4 мм»
         sentence!.to = sectionOf(to, sentence!.text, segments[to]);
       } else remarks.push({ text: told, to, isNorm });
     }
-    return withNorms(remarks);
+    return withoutNorms(remarks, sections, (name) => suits(name)[0]!.to);
   }
 
   return { read: (said, before) => inOneGo(reading(said, before)), reading, suits, namedIn, segments };
@@ -329,7 +311,7 @@ let latest: { key: string; reader: ReportReader } | undefined;
 
 /** The reader of a report, made anew only for other sections. */
 export function readerOf(sections: readonly KnownSection[]): ReportReader {
-  const key = JSON.stringify(sections.map(({ t, k, aliases, x }) => [t, k, aliases, x]));
+  const key = JSON.stringify(sections.map(({ t, k, aliases, x, off }) => [t, k, aliases, x, off]));
   if (latest?.key !== key) latest = { key, reader: reportReader(sections) };
   return latest.reader;
 }

@@ -11,7 +11,11 @@ import { isPreposition } from './wordForms.ts';
 import { plainWords } from './words.ts';
 
 /** A section with its ready text, where the caller knows it. */
-export type KnownSection = SectionHeading & { x?: string };
+export interface KnownSection extends SectionHeading {
+  x?: string;
+  /** The doctor has taken the ready text out of the report. */
+  off?: boolean;
+}
 
 /** The ready text of the whole report says the same. */
 export const WHOLE_STUDY = -2;

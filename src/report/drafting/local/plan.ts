@@ -44,10 +44,10 @@ const NO_CONCLUSION = /^(?:не диктую|не буду диктовать|н
 
 /**
  * «КТ брюшной полости» or «правый локоть», said first in a breath of its own, is no part of a remark, nor is «подождите». «Голова»
- * leads what is found there, where no ready text tells that it was examined.
+ * leads what is found there, where no ready text tells that it was examined. «Так» by itself says nothing.
  */
 const withTalkApart = (said: string, study: string): string =>
-  said.replace(/^.+$/gm, (line, at: number) => {
+  said.replace(/^так[ ,.]*(?:\n|$)/gim, '').replace(/^.+$/gm, (line, at: number) => {
     const namesStudy = !at && (study.trim() || !namesOnly(plainWords(line)));
     return isTalk(line) || (namesStudy && (onlyNamesStudy(line, study) || namesSide(line, study)))
       ? `\n${line}\n`
