@@ -71,13 +71,15 @@ def said_again(one, rng):
     marks = allowed[order]
     if is_shuffled and kind != "short":
         marks[order == 0] = STOP  # What came first comes later now.
-    is_bare = is_part and rng.random() < 0.7
-    is_other = not is_written and rng.random() < 0.7
-    between, within = rng.random(), 0.1 * rng.random() if is_other else 0.05
+    # Who says little draws breath behind each remark, or nowhere.
+    is_bare = is_part and rng.random() < 0.3
+    is_other = not is_written and (is_part or kind == "edited" or rng.random() < 0.7)
+    between = 0.9 + 0.1 * rng.random() if is_part else math.sqrt(rng.random())
+    within = 0.1 * rng.random() ** 2
     if is_bare:
         pauses = np.zeros(len(order), dtype=int)
     elif is_written or is_other:
-        rests = marks == STOP if is_written else paused[order] > 0
+        rests = paused[order] > 0 if kind in ("spoken", "short") else marks >= STOP
         chance = np.array([rng.random() for _ in order])
         pauses = (chance < np.where(rests, between, within)).astype(int)
     else:

@@ -6,6 +6,7 @@ import { inOneGo, type Steps } from '../../base/yielding.ts';
 import { capitalised } from '../language/finishSentence.ts';
 import { distinct, dPlain } from '../language/forms.ts';
 import { oneLevel } from '../language/levels.ts';
+import { pointerIn } from './context.ts';
 import { sideIn } from './contextTraits.ts';
 import { isFinding, isNoun, isStructure } from './learned.ts';
 import { tellsOfOther, tellsOfThing, withNameLeading } from './nameAhead.ts';
@@ -101,8 +102,6 @@ const SURELY = 0.9;
 const LONG_NAME = 4;
 /** So few remarks tell little of each other. */
 const TELLING = 3;
-/** «Самый крупный в правой лобной доле» may as well be one of the foci that were told of there. */
-const RELIES = 1;
 /** Nothing is less probable. */
 const NEVER = 1e-6;
 
@@ -268,6 +267,11 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       const saysNorm = own.at(-1) === 'норма' || (own.at(-1) === 'тоже' && remarks.at(-1)?.isNorm === true);
       const isNorm = saysNorm && own.slice(0, -1).every((word) => isOfName(word) || heard.includes(capitalised(word)));
       const mayBeOfLast = !isHeld && !isRest && last && last.to >= 0 && text === heard;
+      const pointer = pointerIn(heard);
+      // «Самый крупный в правой лобной доле» may as well be one of the foci that were told of there, «к нему» means the last one.
+      const isNextToLast =
+        /^н/.test(pointer ?? '') ||
+        (around.reliance > (pointer ? -1.5 : 1) && !remarks.some((one) => one.to === place.to));
       const changed = sections.filter(
         (_, at) => segments[at] && remarks.some((one) => one.to === at && !saysNormal(one.text)),
       );
@@ -277,7 +281,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
         segments[last?.to ?? -1] &&
         isAlongSpine(place.to, isAfterBreath && changed.length > 1) &&
         (!saysNormal(text) || (!isAfterBreath && OF_LEVEL.test(text)));
-      const { subject, to } = mayBeOfLast && (around.reliance > RELIES || tellsNoLevel) ? last! : place;
+      const { subject, to } = mayBeOfLast && (isNextToLast || tellsNoLevel) ? last! : place;
       const other = levelIn(text);
       // «Секвестр спустился за позвонок L5» is told of L4-L5 still.
       const isOfDisc = segments[to] && other && !other.includes('-');
