@@ -266,7 +266,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       // «Мышцы норма · сухожилия тоже»
       const saysNorm = own.at(-1) === 'норма' || (own.at(-1) === 'тоже' && remarks.at(-1)?.isNorm === true);
       const isNorm = saysNorm && own.slice(0, -1).every((word) => isOfName(word) || heard.includes(capitalised(word)));
-      const mayBeOfLast = !isHeld && !isRest && last && last.to >= 0 && text === heard;
+      const mayBeOfLast = !isHeld && !isRest && place.to !== WHOLE_STUDY && last && last.to >= 0 && text === heard;
       const pointer = pointerIn(heard);
       // «Самый крупный в правой лобной доле» may as well be one of the foci that were told of there, «к нему» means the last one.
       const isNextToLast =
