@@ -172,7 +172,7 @@ def together(batch, about):
         told += [(one["remarks"][number], about["known"][one["template"]]) for number in numbers]
         own = (words, len(about["places"])), (marks, 0), (pauses, 0), (places[of], -1)
         rows.append([np.pad(row, (0, longest - len(row)), constant_values=rest) for row, rest in own])
-    right = [[] if remark["concludes"] else remark["suits"] for remark, _ in told]
+    right = [remark["suits"] for remark, _ in told]
     asked = torch.tensor([[remark["relies"], remark["concludes"]] for remark, _ in told], dtype=torch.float32)
     return *torch.tensor(np.array(rows)).unbind(1), right, [known for _, known in told], asked.reshape(-1, ASKED)
 
