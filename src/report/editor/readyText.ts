@@ -16,7 +16,7 @@ import { wordsOf } from '../placing/words.ts';
 import { TITLES } from '../plainReport.ts';
 import { contradiction } from '../templates/contradiction.ts';
 import { DOUBTFUL, UNTRUE } from '../templates/contradictionTraits.ts';
-import { clausesOf, concerns, foundIn, tellsNothing } from '../templates/foundIn.ts';
+import { clausesOf, concerns, deniesNothing, foundIn, tellsNothing } from '../templates/foundIn.ts';
 import { toldOfSegment } from '../templates/segmentFindings.ts';
 import { exactText, isMeasured, isPicked, type Piece, piecesOf, piecesOfTemplate, tidyText } from './markup.ts';
 import { namesSameStudy, toldOfMethod } from './methodText.ts';
@@ -153,7 +153,7 @@ export function judgeTemplate(
     if (k === 'rec') return [];
     return sentencesOf(text).flatMap((one) => {
       const found = foundIn(one);
-      return tellsNothing(one) ? [] : { t, text: one, found, shares: concerns(found, reader) };
+      return deniesNothing(one) ? [] : { t, text: one, found, shares: concerns(found, reader) };
     });
   };
   // What waits for a draft, or found no section, was said all the same.

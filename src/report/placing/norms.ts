@@ -26,6 +26,17 @@ function calledNormal(text: string): string[] {
   return others.length ? names.split(/,? и |, /) : [];
 }
 
+/** Of one organ this is said as of several. */
+const OF_ANY_NUMBER = /^ (?:без|в) /;
+const PLURAL = /[ыи]е?$/;
+
+/** «Крестообразные и боковые связки целы» says that the first are «целы», but «печень и почки обычные» has no form for the liver alone. */
+function calledAlone(name: string, text: string): string {
+  const [said = ''] = ONLY_NORMAL.exec(text.slice(text.indexOf(name))) ?? ONLY_NORMAL.exec(text) ?? [];
+  const suits = OF_ANY_NUMBER.test(said) || [name, said].every((one) => PLURAL.test(one));
+  return `${name}${suits ? said : ' без особенностей'}`;
+}
+
 /** `sectionOf` tells where an organ is described. */
 export function withoutNorms(
   remarks: readonly ReadRemark[],
@@ -72,9 +83,7 @@ export function withoutNorms(
   const isBeside = others.some(({ to }) => to >= 0);
   return remarks.flatMap(({ text, to, isNorm }, i): PlacedRemark[] => {
     if (isBeside && listed[i]!.length)
-      return listed[i]!.flatMap((organ) =>
-        isTold(organ.to) ? { text: `${organ.name} без особенностей`, to: organ.to } : [],
-      );
+      return listed[i]!.flatMap(({ name, to }) => (isTold(to) ? { text: calledAlone(name, text), to } : []));
     if (!isNorm || to < 0) return [{ text, to }];
     return isNormalBefore(to) && !isTold(to)
       ? [{ text, to: WHOLE_STUDY }]

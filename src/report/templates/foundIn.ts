@@ -12,12 +12,18 @@ export const clausesOf = (text: string): string[] => text.split(CLAUSE_END);
 /** «Канал 15 мм» is normal, and by its words so would be «канал 7 мм». */
 const SIZE = /\d [см]м/;
 export const tellsNothing = (text: string): boolean => saysNormal(text) && !SIZE.test(text);
+/** «Борозды по возрасту» is normal, too, but they may well be wide. */
+const FOR_AGE = /возраст[ау]/;
 
 /** «Печень увеличена, селезёнка обычная» tells of the liver. */
 export const foundIn = memoizeByText((text) => {
   const clauses = clausesOf(text);
-  return clauses.filter((clause) => clauses.length === 1 || !resemblesNormal(clause) || SIZE.test(clause)).join('');
+  const tells = (clause: string) => !resemblesNormal(clause) || SIZE.test(clause) || FOR_AGE.test(clause);
+  return clauses.filter((clause) => clauses.length === 1 || tells(clause)).join('');
 });
+
+/** «Диск низкий, грыжи нет» says more that is normal, and denies all the same that the disc is as high as the others. */
+export const deniesNothing = (text: string): boolean => tellsNothing(foundIn(text)) && !FOR_AGE.test(text);
 
 /** For each section how probable it is that some clause speaks of it. What the report has no section for may belong to any. */
 export function concerns(found: string, reader: Pick<ReportReader, 'suits'>): number[] {
