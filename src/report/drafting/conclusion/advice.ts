@@ -1,3 +1,4 @@
+// no-i18n-file: spoken Russian
 /** What in a dictated conclusion is advice: «холецистолитиаз · консультация хирурга». */
 import { memoizeByText } from '../../../base/memoizeByText.ts';
 import { placeOf, qualityFeatures } from '../../placing/features.ts';
@@ -27,3 +28,26 @@ export const isDiagnosis = (text: string): boolean => advises(text) < DIAGNOSIS;
 /** «Узел щитовидной железы, рекомендовано УЗИ» is a diagnosis, with what is to be done about it. */
 export const isOnlyAdvice = (sentence: string): boolean =>
   isAdvice(sentence) && !isDiagnosis(sentence.split(',', 1)[0]!);
+
+const NAMES_NO_ORGAN = /^(?:\p{L}+ )?(?:[Кк]онтроль|\p{Lu}{2,})(?: (?:с контраст\p{L}+|через (?:\d+ )?\p{L}+))*\.?$/u;
+/** By itself it doesn't tell what is to be looked at: «рекомендовано УЗИ», «контроль через 3 месяца», but not «КТ лёгких». */
+export const namesNoOrgan = (advice: string): boolean => NAMES_NO_ORGAN.test(advice);
+/** «По нему рекомендовано УЗИ» */
+const POINTS_BACK = /(?<![а-яё])(?:н?(?:его|ему|ими?|их|е[ейё])|н[её]м)(?![а-яё])/i;
+
+/** «Первое обследование» may as well tell what the study was made for. */
+const SURELY = 3;
+export const isSurelyAdvice = (sentence: string): boolean => isOnlyAdvice(sentence) && advises(sentence) > SURELY;
+/** «Неврологу сообщил по телефону» rather tells what was done already. */
+const isDone = (sentence: string): boolean =>
+  !isSurelyAdvice(sentence) && plainWords(sentence).some((word) => /[аеияу]ла?$/.test(word) && !isNoun(word));
+
+/** What of a conclusion is told under the advice: what ends it, and between diagnoses what isn't only for the one before it. */
+export function advisedIn(sentences: readonly string[]): string[] {
+  const diagnosed = Math.max(
+    0,
+    sentences.findLastIndex((one) => !isOnlyAdvice(one)),
+  );
+  const isForAll = (one: string) => isSurelyAdvice(one) && !namesNoOrgan(one) && !POINTS_BACK.test(one);
+  return sentences.filter((one, i) => (i > diagnosed ? !isDone(one) : i < diagnosed && isForAll(one)));
+}

@@ -10,7 +10,7 @@ import { piecesOf } from '../../placing/remarks.ts';
 import { isAdjective, isOblique, isPredicate } from '../../placing/wordForms.ts';
 import { plainWords } from '../../placing/words.ts';
 import { draftSpeech } from '../spokenOrders.ts';
-import { areApart, isAdvice, isDiagnosis } from './advice.ts';
+import { areApart, isAdvice, isDiagnosis, namesNoOrgan } from './advice.ts';
 import { conclusionHeading } from './conclusionHeading.ts';
 
 export interface ConclusionRange {
@@ -115,9 +115,6 @@ function withReasons(pieces: readonly string[]): string[] {
   return all;
 }
 
-/** By itself it doesn't tell what is to be looked at: «рекомендовано УЗИ», «контроль через 3 месяца», but not «КТ лёгких». */
-const NAMES_NO_ORGAN = /^(?:\p{L}+ )?(?:[Кк]онтроль|\p{Lu}{2,})(?: (?:с контраст\p{L}+|через (?:\d+ )?\p{L}+))*$/u;
-
 /** What is said in one breath: «узел щитовидной железы рекомендовано УЗИ», «консультация уролога сопоставление с уровнем ПСА» */
 function inBreaths(text: string): string[] {
   const all: string[] = [];
@@ -127,7 +124,7 @@ function inBreaths(text: string): string[] {
     const last = all.at(-1) ?? '';
     const isInBreath = start > 0 && !/[.!?;\n]/.test(text.slice(end - 1, start));
     const goesOn = isAdvice(piece)
-      ? all.length > 1 && !isAdvice(last) && NAMES_NO_ORGAN.test(piece)
+      ? all.length > 1 && !isAdvice(last) && namesNoOrgan(piece)
       : isAdvice(last) && !isDiagnosis(piece);
     if (isInBreath && goesOn) all.push(`${all.pop()} ${piece}`);
     else all.push(piece);

@@ -22,11 +22,12 @@ import { isAdjective, isOblique, isPredicate } from '../../placing/wordForms.ts'
 import { plainWords, wordsOf } from '../../placing/words.ts';
 import templates from '../../templates/templates.json';
 import { answered, lacksSize, withoutMarks } from '../calculated.ts';
-import { isOnlyAdvice } from '../conclusion/advice.ts';
+import { advisedIn } from '../conclusion/advice.ts';
 import { conclusionRange, dictatedConclusion, withoutAlsoConcluded } from '../conclusion/dictated.ts';
 import { isTalk, namesSide, onlyNamesStudy, studyWords } from '../pieces/idleWords.ts';
 import { conclusionIndex } from '../sections.ts';
 import { soundsGarbled } from './misheard.ts';
+import { withAdviceApart, withComparedTold } from './saidLater.ts';
 
 export interface RoutingPlan {
   items: { id: number; to: number; text: string }[];
@@ -143,7 +144,8 @@ function* remarksIn(stretch: string, sections: readonly KnownSection[]): Steps<P
   const [line = ''] = (method >= 0 && stretch.match(/\S.*/)) || [];
   const opened = studyOpened(line);
   const said = withTalkApart(opened ? stretch.replace(line, '') : stretch, study);
-  const remarks = withSides(yield* readerOf(sections).reading(withNamesJoined(said, sections)), sections, said);
+  const read = yield* readerOf(sections).reading(withNamesJoined(said, sections));
+  const remarks = withSides(withComparedTold(withAdviceApart(read, sections, said)), sections, said);
   if (opened) remarks.unshift({ text: textOf(opened), to: method });
   for (const remark of remarks) if (sections[remark.to]?.t === COMPARISON) remark.text = withoutTitle(remark.text);
   // Without ready text nothing else names it.
@@ -228,9 +230,7 @@ export function* planning(sections: KnownSection[], heard: string): Steps<Routin
   for (const stretch of [before, ...between]) yield* describe(stretch);
   if (last) {
     const sentences = dictatedConclusion(said, sections).split('\n');
-    // «Очаг в S5, контроль через 3 месяца · рак правой доли»: advice between diagnoses is for the one before it.
-    const diagnosed = sentences.findLastIndex((one) => !isOnlyAdvice(one));
-    const advised = advice < 0 ? [] : sentences.slice(Math.max(0, diagnosed) + 1);
+    const advised = advice < 0 ? [] : advisedIn(sentences);
     const conclusion = withAdded(
       sentences.filter((one) => !advised.includes(one)),
       added,
