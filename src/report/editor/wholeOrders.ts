@@ -106,7 +106,7 @@ export function endOfNewWords(said: string): number {
   if (plain && was.includes(again.trim())) end += again.length;
   const rest = dWords(behind.slice(end));
   const tells = plain ? [isPredicate, isFinding, isStructure, isNoun, isAdjective] : [isPredicate, isFinding];
-  const isReported = (word: string) => !isOrdering(word) && tells.some((is) => is(word));
+  const isReported = (word: string) => word.length > 3 && !isOrdering(word) && tells.some((is) => is(word));
   // «Поменяй 7 на 9, я неровно померил» says no more, but «исправь на 8 мм без ограничения диффузии» does.
   const isUsual = plain !== '' && rest.every((word) => usualness(word) > 0);
   const tellsMore = rest.length > 1 && rest[0] !== 'я' && (isUsual || rest.some(isReported));
