@@ -7,6 +7,7 @@ import type { Heard } from './commands.ts';
 import { ADVISES, amendedBy, cues, edited, freshIn, isValue, keepsAll } from './edited.ts';
 import { withoutThing } from './named.ts';
 import { isOrdering } from './orders.ts';
+import { LEADS_TO_NEW, TAKES_LAST } from './wholeOrders.ts';
 
 /** «Киста правого, стоп, левого яичника» corrects itself, and nothing that was told before. */
 export const amended = (told: string, breath: string): string | undefined =>
@@ -24,6 +25,12 @@ export function amends(told: string, said: string, heard: readonly Heard[]): boo
   const [first] = heard;
   const isUndone = first !== undefined && 'command' in first && first.command === 'undo' && heard.length === 1;
   if (isUndone && withoutThing(told, first.said) !== undefined) return false;
+  // «Замени 16 на 18 · пластинка вдавлена», «последнюю фразу сотри · почки обычные»
+  const isDone = (part: Heard) =>
+    'command' in part &&
+    ((part.command === 'edit' && LEADS_TO_NEW.test(part.said) && changedBy(told, part.said) !== undefined) ||
+      (part.command === 'undo' && TAKES_LAST.test(part.said)));
+  if (heard.length > 1 && isDone(first!)) return false;
   // «Воротник не снимайте» asks somebody else.
   const asks = PLAIN_FIX.test(said) || wordsIn(said).some(({ text }) => cues.has(text) && isOrdering(text));
   if (!heard.length && !asks && !freshIn(told, said).some(isValue)) return false;

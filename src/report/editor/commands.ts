@@ -14,13 +14,13 @@ import { withCorrectionsApplied } from '../placing/appliedCorrections.ts';
 import { isFinding, isNoun, isSaidAbsent, isStructure } from '../placing/learned.ts';
 import { saysNormal } from '../placing/normal.ts';
 import { namesOrgan } from '../placing/organNames.ts';
-import { isAdjective, isPreposition } from '../placing/wordForms.ts';
+import { isAdjective, isPredicate, isPreposition } from '../placing/wordForms.ts';
 import { type AssistantOrder, assistantOrder } from './assistantOrders.ts';
 import { isToldIn } from './named.ts';
 import { nominative } from './nominative.ts';
 import { ADDING, ADDS, isOrdering, ordersIn, type SpokenOrder, usualness } from './orders.ts';
 import { autoNamed, cleanPhrase, fixWords, norm, sectionCalled, sectionNamed, stretchOf } from './phrases.ts';
-import { longestName, WHERE, withWhole } from './wholeOrders.ts';
+import { endOfNewWords, longestName, WHERE, withWhole } from './wholeOrders.ts';
 
 export type VoiceCommand =
   | Exclude<SpokenOrder['asks'], 'turn' | 'put' | 'count' | 'auto' | 'talk'>
@@ -185,7 +185,7 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
       // «Узлу допиши»
       const isToThing = /[ую]$/.test(names) && said.startsWith(`${names} `);
       const isOfTold =
-        (isToThing || /^(?:ко?|про|у|где)$/.test(preposition)) && !/(?:^| )(?:туда|сюда)(?= |$)/i.test(said);
+        (isToThing || /^(?:ко?|про|у|где|слова)$/.test(preposition)) && !/(?:^| )(?:туда|сюда)(?= |$)/i.test(said);
       const isPlace = k !== undefined || (/^(?:во?|на)$/.test(preposition) && !isAdded) || isOfTold;
       const speaksOfTold =
         /(?:^| )(?:его|е[её]|их|эт[а-я]+|последн[а-я]+|предыдущ[а-я]+|фраз[а-я]+|стро[а-я]+|сказ[а-я]+)(?= |$)/i.test(
@@ -206,7 +206,7 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
       if (k === 'rec' && !isAlone) return { heard: [{ said, command }], told };
       if (isConclusion) return { heard: [{ said, command: 'conclude' }], told };
       // «Добавь к очагу, что он с кальцинатом»
-      const isBehind = isOfTold && (!place || isToldIn(toldIn(around), names));
+      const isBehind = isOfTold && (!place || preposition === 'слова' || isToldIn(toldIn(around), names));
       if (isBehind && k === undefined && (rest || told)) return { heard: [{ said, command: 'add', of: names }], told };
       if (isPlace && place) return { heard: to ? heading : [{ words: 'абзац' }, ...heading], told };
       return (isPlace && names) || (names && !told)
@@ -247,6 +247,11 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
       const isSize = /мер/i.test(said);
       // «Вставь холецистит» asks for a text that nobody has stored.
       if (!isSize && dWords(said).some(isFinding)) return { heard: [{ said }] };
+      // «Очаги до 3 мм, вставь, в лобных долях»
+      if (rest && /^вставь(?:те)?(?: что)?$/i.test(said)) return { heard: [], told: names };
+      // «Вставь измерение · смещён»
+      if (dWords(names).some(isPredicate) && said.endsWith(names))
+        return { heard: [{ said: said.slice(0, -names.length).trim(), command: 'size' }], told: names };
       const told = `${around.before}\n${before}`;
       if (!isSize || !names || isToldIn(lastOf(told.trim(), /\n/), names))
         return { heard: [{ said, command: 'size' }] };
@@ -291,6 +296,8 @@ function withoutOnward(words: string, around: Around): string {
   const onward = ONWARD.exec(words);
   if (!onward || isPreposition(onward[1]!)) return words;
   const [told, rest] = [words.slice(0, onward.index), words.slice(onward.index + onward[0].length)];
+  // Nothing goes on behind «смещения нет».
+  if (/ нет$/i.test(told) && dWords(rest).some(isPredicate)) return `${told} ${rest}`;
   // «Видны дальше сорок шестого среза»
   if (told && !dWords(rest).slice(0, 3).some(isStructure)) return words;
   const last = sectionOf(lastOf(before.trim(), /\n|[.!?]\s/));
@@ -360,8 +367,9 @@ const ADDS_TO_CONCLUSION = new RegExp(`(?:^| )(?:${ADDING}|впи|вн[её]с|�
 function withAdded(parts: readonly Heard[]): Heard[] {
   const takesWords = (part: Heard) =>
     'command' in part &&
-    (/^(?:add|advise)$/.test(part.command ?? '') ||
-      (part.command === 'conclude' && ADDS_TO_CONCLUSION.test(part.said)));
+    (part.command === 'add' ||
+      (part.command === 'advise' && !part.of) ||
+      (part.command === 'conclude' && !part.of && ADDS_TO_CONCLUSION.test(part.said)));
   const at = parts.findIndex(takesWords);
   const order = parts[at] as Order;
   // «В заключении артроз · упомяни» needs no new sentence.
@@ -436,6 +444,15 @@ export function heardIn(said: string, around: Around): Heard[] {
     return [...heardOf(head, before), counted(request.asked, asked, told), ...heardOf(rest, `${before}\n${head}`)];
   }
 
+  // «Замени 13 на 18 · вернись к почке»
+  const change = orders.find(({ asks }) => asks === 'edit');
+  const end = change ? change.start + endOfNewWords(phrase.slice(change.start)) : phrase.length;
+  if (change && end < phrase.length && dWords(phrase.slice(change.start, end)).some(isOrdering)) {
+    const [head, rest] = [phrase.slice(0, end), phrase.slice(end).trim()];
+    const behind = { ...around, before: `${before}\n${head}`, dictionary: '' };
+    return [...heardIn(head, { ...around, dictionary: '' }), ...heardIn(rest, behind)];
+  }
+
   const parts: Heard[] = [];
   let [from, text, isAdded] = [0, '', false];
   const report = () => wordsOf(isAdded ? asAdded(text, phrase) : text, sections);
@@ -467,7 +484,10 @@ export function heardIn(said: string, around: Around): Heard[] {
     if (heard.length) {
       // «Киста почки, запиши в дополнительно», «узел внеси в заключение · и посоветуй УЗИ»
       const next = phrase.slice(from, orders.find(({ asks, start }) => asks === 'put' && start >= from)?.start);
-      const isBehind = (order.asks === 'put' || /^(?:это )?в /i.test(order.said)) && !next.trim();
+      const saysWhat = heard.some(
+        (part) => 'command' in part && /^(?:conclude|advise)$/.test(part.command!) && part.of,
+      );
+      const isBehind = !saysWhat && (order.asks === 'put' || /^(?:это )?в /i.test(order.said)) && !next.trim();
       isAdded ||= isBehind;
       // «Нет, жидкость есть, предыдущее про жидкость убери»
       const isInstead = order.asks === 'undo' && order.names !== '' && EARLIER.test(order.said);

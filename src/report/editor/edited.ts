@@ -4,6 +4,7 @@ import { memoizeByText } from '../../base/memoizeByText.ts';
 import { plural } from '../../kit/wording/plural.ts';
 import { leadingBack, ONE_MORE, PLAIN_FIX } from '../language/corrections.ts';
 import { asWritten } from '../language/spelling.ts';
+import { withMarksWritten } from '../language/spokenMarks.ts';
 import { isForm, likeness, ordinalIn, type Word, wordsIn } from '../placing/changedWords.ts';
 import { isFinding, isStructure } from '../placing/learned.ts';
 import { rankerOf } from '../placing/ranker.ts';
@@ -12,6 +13,7 @@ import learned from './learned-changes.json';
 import { withoutThing } from './named.ts';
 import { ADDS, isOrdering, ordersIn, usual } from './orders.ts';
 import { pairOf } from './orderTraits.ts';
+import { endOfNewWords } from './wholeOrders.ts';
 
 export const cues = new Set(learned.cues);
 
@@ -66,23 +68,75 @@ function withChange(text: string, words: readonly Word[], { from, to, newFrom, n
 
 /** Whether a change is the one that the breath names: «не простая киста, а гемангиома», «второй размер кисты на 8 мм». */
 function isNamedBy(words: readonly Word[], turn: number): (change: Change) => boolean {
-  const which = words.findIndex(({ kind }, at) => at >= turn && kind === 'ordinal' && words[at + 1]?.bare === 'размер');
+  const to = words.findIndex(({ text }, at) => at > turn && text === 'на');
+  const order = words.slice(turn, Math.max(turn, to));
+  // «57 измени на 59»
+  const old = order.filter(({ text }) => !isOrdering(text));
+  if (old.length < order.length) return numberNamedBy(words, turn, old, to) ?? wordsInstead(words, turn, old, to);
+  const link = words.findIndex(({ text }, at) => at > turn && text === 'а');
+  const denied = /^не /.test(words[turn]?.text ?? '') && link > 0 ? words.slice(turn, link) : [];
+  return (
+    numberNamedBy(words, turn, [], -1) ??
+    (({ newFrom, ...change }) => newFrom === link + 1 && isOf(words, denied)(change))
+  );
+}
+
+/** «Второй размер кисты на 8 мм», «размер кисты на 8 мм» and, where only one was said last, «исправь на 8 мм» */
+function numberNamedBy(words: readonly Word[], turn: number, order: readonly Word[], link: number) {
   const isNumber = (at: number) => words[at]?.kind === 'number';
   const placeInSize = (at: number): number =>
     words[at - 1]?.text === 'на' && isNumber(at - 2) ? placeInSize(at - 2) + 1 : 1;
   const unitBehind = (at: number) => words.slice(at).find(({ kind }) => kind === 'unit')?.text;
-  if (which > 0)
-    return ({ from, to, newFrom }) =>
-      isNumber(from) &&
-      to === from + 1 &&
-      isNumber(newFrom) &&
-      placeInSize(from) === ordinalIn(words[which]!.bare) &&
-      [undefined, unitBehind(from)].includes(unitBehind(newFrom));
-  const link = words.findIndex(({ text }, at) => at > turn && text === 'а');
-  const old = /^не /.test(words[turn]?.text ?? '') && link > 0 ? words.slice(turn, link) : [];
-  const isSaid = ({ bare }: Word, was: Word) => bare === was.bare || isForm(bare, was.bare);
-  return ({ from, to, newFrom }) =>
-    newFrom === link + 1 && to - from === old.length && old.every((word, i) => isSaid(word, words[from + i]!));
+  const told = words.flatMap((_, at) => (at < turn && isNumber(at) ? at : []));
+  const things = order.filter(({ kind }) => kind === 'word');
+  // «Образование 28 на 24 мм, плотность 48 единиц»: only the first two are its own.
+  const isOfThing = (at: number) => {
+    const start = at - 2 * (placeInSize(at) - 1);
+    const between = words.slice((told.findLast((one) => one < start) ?? -1) + 1, start);
+    return between.some((was) => things.some((word) => isSaid(word, was)));
+  };
+  const which = words.findIndex(({ kind }, at) => at >= turn && kind === 'ordinal' && words[at + 1]?.bare === 'размер');
+  const ofThing = order.some(({ kind }) => kind === 'side') ? [] : told.filter(isOfThing);
+  const last = told.filter((at) => words[at]!.breath === words[turn - 1]!.breath);
+  const meant =
+    which > 0
+      ? (ofThing.length ? ofThing : told).filter((at) => placeInSize(at) === ordinalIn(words[which]!.bare))
+      : link > 0 && !order.length && last.length === 1
+        ? last
+        : ofThing;
+  if (!meant.length || (which < 0 && !isNumber(link + 1))) return undefined;
+  return ({ from, to, newFrom, newTo }: Change) =>
+    meant.includes(from) &&
+    to === from + 1 &&
+    isNumber(newFrom) &&
+    newTo === newFrom + 1 &&
+    [undefined, unitBehind(from)].includes(unitBehind(newFrom));
+}
+
+const isSaid = ({ bare }: Word, was: Word): boolean => bare === was.bare || isForm(bare, was.bare);
+
+const isOf =
+  (words: readonly Word[], old: readonly Word[]) =>
+  ({ from, to }: Pick<Change, 'from' | 'to'>): boolean =>
+    old.length > 0 && to - from === old.length && old.every((word, i) => isSaid(word, words[from + i]!));
+
+/** «Замени 9 на 12», where only one 9 was told */
+function wordsInstead(words: readonly Word[], turn: number, old: readonly Word[], link: number) {
+  const isOld = isOf(words, old);
+  const places = words
+    .slice(0, turn)
+    .filter((_, from) => from + old.length <= turn && isOld({ from, to: from + old.length }));
+  const next = words[link + 1];
+  const isPlain = places.length === 1 && next?.kind === old[0]?.kind && !isOrdering(next!.text);
+  // «Слева до 20, замени 20 на 26 мм»
+  const lacksUnit = (to: number) =>
+    words[link + 1 + old.length]?.kind === 'unit' && !words.slice(to, turn).some(({ kind }) => kind === 'unit');
+  return ({ from, to, newFrom, newTo }: Change) =>
+    isPlain &&
+    newFrom === link + 1 &&
+    isOld({ from, to }) &&
+    // «55 на 60 процентов»
+    (old[0]!.kind !== 'number' || newTo - newFrom === old.length + (lacksUnit(to) ? 1 : 0));
 }
 
 /** The likeliest of all that a breath may change in what was told, and how sure that is. */
@@ -199,6 +253,9 @@ function amendedByAll(told: string, said: string): string | undefined {
 
 /** «Шейку сделай 3, · спазма нет», «мозг смещён, · извини, миндалины на 9»: an order, and what its breath tells beside it. */
 function apart(told: string, said: string): [order: string, beside: string] {
+  // «Не киста, а гемангиома · протоки не расширены»
+  const end = /^(?:нет,? )?не /i.test(said) ? endOfNewWords(said) : said.length;
+  if (end < said.length) return [said.slice(0, end), said.slice(end).trim()];
   const [before, words] = [told, said].map(wordsIn) as [Word[], Word[]];
   const asks = ({ text }: Word) => isOrdering(text) || PLAIN_FIX.test(text) || (cues.has(text) && usual(text) < 3);
   const [first, last] = [words.findIndex(asks), words.findLastIndex(asks)];
@@ -231,5 +288,5 @@ export function amendedBy(told: string, said: string): string | undefined {
   // «Лор смотрел, чисто там»
   const at = said.indexOf(beside);
   const isOrder = ordersIn(said).some(({ start, end }) => start <= at && at + beside.length <= end);
-  return changed === undefined || !beside || isOrder ? changed : `${changed}\n${beside}`;
+  return changed === undefined || !beside || isOrder ? changed : `${changed}\n${withMarksWritten(beside)}`;
 }

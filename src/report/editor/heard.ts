@@ -332,7 +332,8 @@ function clearDictated(said: string): void {
   const to = places.at(-1);
   const from = isNamed ? 0 : places.findLastIndex((one) => one !== to);
   // What comes in its place belongs there, too.
-  const left = lines.filter((_, i) => i < from || places[i] !== to || (isNamed && i === lines.length - 1));
+  const heading = lines.findLastIndex((line, i) => line.endsWith(':') && places[i] === to);
+  const left = lines.filter((_, i) => i < from || places[i] !== to || i === heading);
   // «Сотри всё» would take more than the last section.
   const isDone = !/вс[её]$/i.test(said) && changeRaw(() => left.join('\n'));
   if (!isDone) notUnderstood(said);

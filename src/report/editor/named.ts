@@ -221,8 +221,15 @@ export function endOfNamed(
   const described = all.filter((_, i) => places[i] !== undefined);
   // «В костях очагов нет» tells of none.
   const found = described.filter(({ text }) => !DENIES.test(text));
-  const named = bestOf(found, wordsNamed(names)) ?? bestOf(described, wordsNamed(names));
-  if (!named) return undefined;
+  const words = wordsNamed(names);
+  const best = bestOf(found, words) ?? bestOf(described, words);
+  if (!best) return undefined;
+  // «Кпереди от трансплантата узелок» tells nothing of it.
+  const own = bestOf(
+    found.filter((part) => shared(part.text, words) >= shared(best.text, words) && nameIn(part, words)),
+    words,
+  );
+  const named = own ?? best;
   const at = all.indexOf(named);
   const { end } = remarks.find(({ end }) => end >= named.end)!;
   // «Вокруг зона отёка» tells of something else, too.

@@ -4,9 +4,11 @@ import type { SectionHeading } from '../../base/records/report.ts';
 import { dWords } from '../language/forms.ts';
 import { asWritten } from '../language/spelling.ts';
 import { UNIT } from '../language/units.ts';
+import { sideOf } from '../placing/changedWords.ts';
 import { isFinding, isNoun, isStructure } from '../placing/learned.ts';
 import { namesOrgan } from '../placing/organNames.ts';
-import { isAdjective, isOblique, isPredicate } from '../placing/wordForms.ts';
+import { piecesOf } from '../placing/remarks.ts';
+import { isAdjective, isOblique, isPredicate, isPreposition } from '../placing/wordForms.ts';
 import { isToldIn } from './named.ts';
 import { nominative } from './nominative.ts';
 import { ADDING, ADDS, isOrdering, type SpokenOrder, usualness } from './orders.ts';
@@ -62,8 +64,13 @@ function withNameBefore(order: SpokenOrder, phrase: string, from: number, sectio
   return { ...order, asks, names, said: phrase.slice(from, order.end), start: from };
 }
 
+/** «Удали последнее предложение» says all that goes. */
+export const TAKES_LAST = /(?:^| )(?:последн|предыдущ)[а-яё]+ (?:фраз|предложени|строк)[а-яё]+(?= [а-яё]+$|$)/i;
+
 /** «Разрыв кольца · не пиши», «вычеркни · контроль через год», «сотри про · корешок»: what it speaks of was told before. */
 function withToldName(order: SpokenOrder, phrase: string, told: string): SpokenOrder {
+  // «Удали последнее предложение · желудочки не расширены»
+  if (TAKES_LAST.test(order.said)) return order;
   const rest = phrase.slice(order.end);
   const isTold = (words: string) => isToldIn(told, words);
   // «Сотри кисту · полулунной кости»
@@ -79,13 +86,41 @@ const VALUE = `\\d[\\d.,]*(?: на \\d[\\d.,]*)*(?:\\s?${UNIT})?`;
 const REST_OF_VALUE = new RegExp(`^ (?:${VALUE}|${UNIT})$`, 'i');
 const ENDS_IN_VALUE = new RegExp(`${VALUE}$`, 'i');
 
+/** «Замени киста на», «не киста, а», «поправь лимфоузлы до» */
+export const LEADS_TO_NEW = /^(.*?),? (?:на|а|до(?= \d)) /i;
+const BEGINS_WITH_VALUE = new RegExp(`^${VALUE}(?: с половиной)?(?![а-яё])`, 'i');
+
+/** Where the new words of a correction end: «замени скопление на абсцесс · спинной мозг не изменён». */
+export function endOfNewWords(said: string): number {
+  const [lead, old = ''] = LEADS_TO_NEW.exec(said) ?? [];
+  if (!lead || dWords(old).some((word) => word !== 'не' && isPredicate(word))) return said.length;
+  const behind = said.slice(lead.length);
+  const [was, words] = [old, behind].map((text) => text.split(' ')) as [string[], string[]];
+  const first = words.findIndex((word) => !isPreposition(word));
+  const isLike = (is: (word: string) => unknown) => is(was.at(-1)!) && is(words[first] ?? '');
+  const toFirst = words.slice(0, first + 1).join(' ');
+  const plain = BEGINS_WITH_VALUE.exec(behind)?.[0] ?? (isLike(sideOf) ? toFirst : '');
+  let end = (plain || (isLike(isAdjective) ? toFirst : piecesOf(behind)[0]!)).length;
+  // «2 типа на 3 типа»
+  const [again = ''] = /^ \S+/.exec(behind.slice(end)) ?? [];
+  if (plain && was.includes(again.trim())) end += again.length;
+  const rest = dWords(behind.slice(end));
+  const tells = plain ? [isPredicate, isFinding, isStructure, isNoun, isAdjective] : [isPredicate, isFinding];
+  const isReported = (word: string) => word.length > 3 && !isOrdering(word) && tells.some((is) => is(word));
+  // «Поменяй 7 на 9, я неровно померил» says no more, but «исправь на 8 мм без ограничения диффузии» does.
+  const isUsual = plain !== '' && rest.every((word) => usualness(word) > 0);
+  const tellsMore = rest.length > 1 && rest[0] !== 'я' && (isUsual || rest.some(isReported));
+  return tellsMore ? lead.length + end : said.length;
+}
+
 /** «Исправь смещение · бугорка на 8 мм», «последний размер · 11 мм» */
 function withNewWords(order: SpokenOrder, phrase: string): SpokenOrder {
   const said = phrase.slice(order.start);
   const isValue = REST_OF_VALUE.test(phrase.slice(order.end));
   // «Вместо стеатоза напиши · гепатоз»
   const isInstead = /(?:^| )вместо /i.test(order.said) && isOrdering(dWords(order.said).at(-1)!);
-  const isCut = isInstead || [/ на \S/, / не .* а \S/].some((whole) => whole.test(said) && !whole.test(order.said));
+  const leads = [/ на \S/, / не .* а \S/, ...(order.asks === 'edit' ? [/ до \d/] : [])];
+  const isCut = isInstead || leads.some((whole) => whole.test(said) && !whole.test(order.said));
   const whole = isValue || isCut ? { ...order, said, end: phrase.length } : order;
   if (order.asks === 'edit') return whole;
   // «Впиши размер 9 мм»
@@ -110,6 +145,14 @@ const NOW = /^(?:\S+ )?(?:давай|теперь|дальше)(?:те)? ([а-я
 /** «К эрозиям прибавь, что», «докинь эмфизему», but not «назад к синусам, добавим» */
 const ADDS_WORDS = / что(?= |$)|ь(?:те)? \S+[ую](?= |$)/i;
 
+const AFTER_WORD = new RegExp(`^(?:встав|впи|${ADDING})\\S* после слова (\\S+)(?= \\S)`, 'i');
+
+/** «Подошвенной фасции» */
+const AGREES = /(?:[ое]й [а-яё]+[еи]|[ое]му [а-яё]+[ую]|[ыи]м [а-яё]+[ая]м)$/i;
+
+/** Who says no more wants the words behind it written, or else the last measurement. */
+const INSERTS = /^(|.* )вставь(?:те)?(?: что)?$/i;
+
 /** `from`: where the order before it ends. `told` was said before this phrase. */
 export function withWhole(
   order: SpokenOrder,
@@ -129,6 +172,17 @@ export function withWhole(
     if (name && isCut && !/следующ/i.test(name) && dWords(nominative(name)).every(isNamed))
       return { ...order, asks: 'turn', names: name, said, end: order.start + said.length };
   }
+  // «Вставь после слова · полость без перегородок»
+  const [behindWord, word] = AFTER_WORD.exec(phrase.slice(order.start)) ?? [];
+  if (word) return { ...order, asks: 'put', names: word, said: behindWord!, end: order.start + behindWord!.length };
+  // «Перегородка искривлена, вставь · влево», but not «длину сужения вставь»
+  const [, own] = (phrase.slice(order.end).trim() && INSERTS.exec(order.said)) || [];
+  const isReport =
+    order.asks === 'auto'
+      ? dWords(own ?? '').some(isPredicate)
+      : order.asks === 'size' && (!own || (isAdjective(own.trim()) && /^ и /i.test(phrase.slice(order.end))));
+  if (own !== undefined && isReport)
+    return { ...order, asks: 'size', names: own.trim(), said: order.said.slice(own.length).trim() };
   switch (order.asks) {
     case 'undo':
       return withToldName(order, phrase, told);
@@ -195,6 +249,17 @@ export function withWhole(
       if (level) {
         const end = order.end + level.length;
         return { ...order, names: order.names + level, said: phrase.slice(order.start, end), end };
+      }
+      // «К мышцам · без отёка», «к подошвенной · фасции»
+      const [state = ''] = / (?:со?|без) .*$/i.exec(order.names) ?? [];
+      if (state && order.said.endsWith(state)) {
+        const [names, said] = [order.names, order.said].map((text) => text.slice(0, -state.length)) as [string, string];
+        return { ...order, names, said, end: order.end - state.length };
+      }
+      const [noun = ''] = /^ [а-яё]+/i.exec(phrase.slice(order.end)) ?? [];
+      if (AGREES.test(order.names + noun) && isThing(noun.trim())) {
+        const [names, said] = [order.names + noun, order.said + noun];
+        return { ...order, names, said, end: order.end + noun.length };
       }
       const isLast = order.end === phrase.length;
       if (isLast && (!order.names || order.said.startsWith(order.names)))

@@ -28,7 +28,8 @@ export const denies = ({ pathology, choices }: Finding, phrase: string): boolean
  */
 export function deniedEarlier(phrase: string): ReportLogEntry | undefined {
   const { sections, log } = shownReport()!;
-  const { pathologies } = assistant.region!;
+  // Not every study has cards.
+  const pathologies = assistant.region?.pathologies ?? [];
   const first = firstOf(phrase);
   const title = (section: number) => sections[section]?.t ?? '';
   const isOfHere = pathologies.some(

@@ -400,7 +400,7 @@ function takePhrase(phrase: string): boolean {
     return true;
   }
   if (!finding) {
-    if (assistant.region) takeEarlierBack(phrase);
+    takeEarlierBack(phrase);
     return commandsIn(phrase).length > 0 && concludeAlone();
   }
   const placed = /заключени/.test(plain(phrase)) ? undefined : withPlaceBefore(finding, phrase);
