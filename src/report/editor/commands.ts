@@ -5,7 +5,7 @@
  */
 import type { Autotext, SectionHeading } from '../../base/records/report.ts';
 import { answerableIn, calculation, requestIn } from '../drafting/calculated.ts';
-import { correctedWords, onlyTakesBack, takesBack } from '../language/corrections.ts';
+import { correctedWords, leadingBack, onlyTakesBack, takesBack } from '../language/corrections.ts';
 import { capitalised } from '../language/finishSentence.ts';
 import { dWords } from '../language/forms.ts';
 import { isFormOf } from '../language/nearWords.ts';
@@ -281,6 +281,13 @@ function obeyed(order: SpokenOrder, before: string, rest: string, around: Around
   }
 }
 
+/** «Извините, в 7 сегменте гемангиома 24 мм»: the right value comes next, however much is said behind it. */
+const VALUE_NEXT = /^(?:(?:во?|на|по) )?(?:[св]?лев|[св]?прав|(?:th|[cls])?\d)/i;
+const namesValue = (said: string): boolean => {
+  const turn = leadingBack(said);
+  return turn !== '' && VALUE_NEXT.test(said.slice(turn.length));
+};
+
 /** Whether a report reads right only with these words. What comes next may say what is meant. */
 const correctsWords = (asks: SpokenOrder['asks'], said: string): boolean =>
   (/talk|stop|wait/.test(asks) || /^нет не /i.test(said)) &&
@@ -458,7 +465,8 @@ export function heardIn(said: string, around: Around): Heard[] {
   const report = () => wordsOf(isAdded ? asAdded(text, phrase) : text, sections);
   for (const found of orders) {
     // «Ой», «стоп, нет, левая» correct what was said.
-    if (correctsWords(found.asks, phrase.slice(found.start))) {
+    const behind = phrase.slice(found.start);
+    if (correctsWords(found.asks, behind) || (found.asks === 'talk' && found.start > 0 && namesValue(behind))) {
       text += phrase.slice(from, found.end).replace(/стоп,? ?(нет,? ?)?/i, 'нет ');
       from = found.end;
       continue;
