@@ -107,7 +107,7 @@ const concluded = (one, program) =>
     .filter((_, i) => one.remarks[i].titles.includes(CONCLUSION))
     .map((answers) => ({ kind: 'conclusions', ...answers }));
 
-const KINDS = ['reports', 'spoken', 'conclusions', 'dictations'];
+const KINDS = ['reports', 'spoken', 'edited', 'conclusions', 'dictations'];
 /** How the program reads each remark held back, or those of one share of the dictations. */
 export const readBy = (program, share = 0, shares = 1) =>
   heldBack()

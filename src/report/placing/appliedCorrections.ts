@@ -163,10 +163,14 @@ function foundAfterAll(told: string, turn: string, after: string): Corrected | u
 }
 
 function byRules(told: string, turn: RegExpExecArray, after: string): Corrected | undefined {
-  // «Не 15, а 16» names the value that changes.
-  const isNamed = turn.groups!.named !== undefined && !told.endsWith(turn.groups!.named);
+  const { named } = turn.groups!;
+  // Within a breath that rather changes which was just said: «очаг в височной доле · ещё один в левой, нет, в правой теменной».
+  const until = named === undefined && !turn[0].includes('\n') ? told.lastIndexOf('\n') + 1 : 0;
+  const nearest = until ? byRules(told.slice(until), turn, after) : undefined;
+  if (nearest) return { ...nearest, text: told.slice(0, until) + nearest.text };
   return (
-    (isNamed ? undefined : withNext(told, turn[0], after)) ??
+    // «Не 15, а 16» names the value that changes.
+    (named !== undefined && !told.endsWith(named) ? undefined : withNext(told, turn[0], after)) ??
     foundAfterAll(told, turn[0], after) ??
     corrected(told, turn, after) ??
     amended(told, turn[0].replaceAll('\n', ' '), after)

@@ -86,12 +86,11 @@ const HERE = /^ (?:на этом|здесь|тут|там) /i;
 const LEVEL = /(?<!кореш[а-я]+ |[a-zа-яё\d-])(?:Th|[CLS])\d\d?(?:-(?:Th|[CLS])?\d\d?)?(?!\d)/g;
 /** The level that a text speaks of: the last pair of vertebrae, or the only one; empty for several. */
 function levelIn(text: string): string | undefined {
-  const levels = distinct(text.match(LEVEL) ?? []);
+  const all: readonly string[] = text.match(LEVEL) ?? [];
+  const levels = distinct(all);
   // «L4 смещён относительно L5»
   const both = levels.join('-');
-  return (
-    levels.findLast((level) => level.includes('-')) ?? (oneLevel(both) ? both : levels.length > 1 ? '' : levels[0])
-  );
+  return all.findLast((level) => level.includes('-')) ?? (oneLevel(both) ? both : levels.length > 1 ? '' : levels[0]);
 }
 
 /** A finding of which no section is so probable is left to the doctor. */
@@ -282,7 +281,11 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
         isAlongSpine(place.to, isAfterBreath && changed.length > 1) &&
         (!saysNormal(text) || (!isAfterBreath && OF_LEVEL.test(text)));
       const { subject, to } = mayBeOfLast && (isNextToLast || tellsNoLevel) ? last! : place;
-      const other = levelIn(text);
+      const vertebra = levelIn(text);
+      // It slips on the next one: «L4 смещён кпереди · на этом уровне диск выбухает»
+      const isBelow = (_: unknown, at: number) => segments[at]!.startsWith(low(`${vertebra}-`));
+      const slipped = /смещ|листез/i.test(text) ? sections.find(isBelow) : undefined;
+      const other = slipped ? levelIn(slipped.t) : vertebra;
       // «Секвестр спустился за позвонок L5» is told of L4-L5 still.
       const isOfDisc = segments[to] && other && !other.includes('-');
       if (discs >= 0 && !isOfDisc) level = other ?? level;

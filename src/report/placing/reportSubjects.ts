@@ -74,6 +74,7 @@ const STUDIES = (templates as ReportTemplate[]).map(({ sections }) => {
     described.flatMap(({ t, aliases = [] }) => [...aliases, t].map((name) => [keyOf(name), titleKey(t)] as const)),
   );
 });
+const OF_STUDIES = distinct(STUDIES.flatMap((study) => [...study.values()]));
 const TITLES = new Map(titles.map((title) => [low(title), title]));
 
 /** Where a report has no section for the first, the second one tells of it. */
@@ -97,8 +98,14 @@ function titlesOf(sections: readonly KnownSection[]) {
   }).sort((a, b) => b.likeness - a.likeness);
   const byName = [...studies.map(({ study }) => study), TITLES];
   const own = names.map((name) => byName.find((known) => known.has(name))?.get(name));
-  const [{ lacking, likeness }] = studies as [(typeof studies)[number]];
-  return { own, lacking: likeness < ALIKE ? titles : lacking.length ? [...lacking, ELSEWHERE] : [] };
+  const [{ study, lacking, likeness }] = studies as [(typeof studies)[number]];
+  const isAlike = likeness >= ALIKE;
+  return {
+    own,
+    lacking: isAlike ? (lacking.length ? [...lacking, ELSEWHERE] : []) : titles,
+    /** What other studies describe, and this one mostly doesn't. */
+    foreign: new Set(isAlike ? OF_STUDIES.filter((title) => ![...study.values()].includes(title)) : []),
+  };
 }
 
 /** So probable a title has to be for a section with an unknown name. */
@@ -116,13 +123,13 @@ function sharesFor({ t, aliases = [], x = '' }: KnownSection): ReadonlyMap<numbe
 
 /** Which titles tell of each section of a report, and which section tells of its discs. */
 export function subjectsOf(sections: readonly KnownSection[]) {
-  const { own, lacking } = titlesOf(sections);
+  const { own, lacking, foreign } = titlesOf(sections);
   const sectionOf = (title: string): number => own.indexOf(own.includes(title) ? title : (INSTEAD.get(title) ?? '-'));
   const unknown = sections.map((section, at) => (section.k || own[at] !== undefined ? undefined : sharesFor(section)));
   const subjects = titles.flatMap((name, title): ReportSubject[] => {
     if (name === STUDY) return [{ title, to: WHOLE_STUDY }];
     const to = sectionOf(name);
-    if (to >= 0 || [OTHERS, NAME, ADVICE].includes(name)) return [{ title, to }];
+    if (to >= 0 || [OTHERS, NAME, ADVICE].includes(name)) return [{ title, to, isForeign: foreign.has(name) }];
     const shares = unknown.map((one) => one?.get(title) ?? 0);
     const most = Math.max(...shares);
     if (most > PROBABLE) return [{ title, to: shares.indexOf(most) }];

@@ -6,6 +6,8 @@ import { AGAIN, addWhatTells, beginnings, scorer, startOf, titles } from './lear
 export interface Subject {
   /** The title that it was learned under. */
   title: number;
+  /** Whole dictations of such studies don't speak of it. */
+  isForeign?: boolean;
 }
 
 /** The remark before. */
@@ -58,9 +60,10 @@ export function sharesOf(subjects: readonly Subject[]) {
       scores[before.subject]! += GOES_ON * (again + holdScore(places));
     }
     if (topics) {
-      const around = chancesOf(subjects.map(({ title }) => topics.get(titles[title]!) ?? -Infinity));
-      for (const [s, { title }] of subjects.entries())
-        scores[s]! += AROUND * Math.log(topics.has(titles[title]!) ? Math.max(around[s]!, NEVER) : UNLEARNED);
+      const told = subjects.map(({ title, isForeign }) => (isForeign ? undefined : topics.get(titles[title]!)));
+      const around = chancesOf(told.map((tells) => tells ?? -Infinity));
+      for (const [s, tells] of told.entries())
+        scores[s]! += AROUND * Math.log(tells === undefined ? UNLEARNED : Math.max(around[s]!, NEVER));
     }
     return chancesOf(scores);
   };
