@@ -300,8 +300,13 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       isJoined = (isParted || ((isClause || goesOn) && !(isJoined && isAfterBreath))) && sentence?.to === to;
       // «Правая почка · в нижней чашечке камень»
       const before = plainWords(sentence?.text ?? '');
+      const isApart = /\n\n$/.test(said.slice(0, start));
       const isNamed =
-        sentence?.to === to && before.length < LONG_NAME && namesOnly(before) > 0 && (!isJoined || tellsOfOther(told));
+        !isApart &&
+        sentence?.to === to &&
+        before.length < LONG_NAME &&
+        namesOnly(before) > 0 &&
+        (!isJoined || tellsOfOther(told));
       if ((isJoined || isNamed) && !isNorm && !sentence!.isNorm) {
         sentence!.text += isNamed ? `: ${told}` : `${isParted ? ';' : ','} ${withLink(part, told)}`;
         // «Диск L3-L4 выбухает на 2 мм, диск L4-L5 на 4 мм»

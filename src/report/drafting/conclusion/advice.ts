@@ -26,8 +26,7 @@ const DIAGNOSIS = -4;
 export const isDiagnosis = (text: string): boolean => advises(text) < DIAGNOSIS;
 
 /** «Узел щитовидной железы, рекомендовано УЗИ» is a diagnosis, with what is to be done about it. */
-export const isOnlyAdvice = (sentence: string): boolean =>
-  isAdvice(sentence) && !isDiagnosis(sentence.split(',', 1)[0]!);
+const isOnlyAdvice = (sentence: string): boolean => isAdvice(sentence) && !isDiagnosis(sentence.split(',', 1)[0]!);
 
 const NAMES_NO_ORGAN = /^(?:\p{L}+ )?(?:[Кк]онтроль|\p{Lu}{2,})(?: (?:с контраст\p{L}+|через (?:\d+ )?\p{L}+))*\.?$/u;
 /** By itself it doesn't tell what is to be looked at: «рекомендовано УЗИ», «контроль через 3 месяца», but not «КТ лёгких». */

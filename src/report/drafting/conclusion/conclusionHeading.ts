@@ -33,7 +33,7 @@ const SURELY = 1;
 const ADVICE_TELLS = 3;
 /** More has to tell of one that begins within a breath, and of a single remark. */
 const IN_BREATH = 1;
-const ALONE = 1.5;
+const ALONE = 3;
 
 /** So much of that tells that it is a remark of its own: «печень бугристая · картина цирроза» speaks of one thing. */
 const ENDS_LAST = 4;
