@@ -38,13 +38,8 @@ const openedViewer = async (program: Program) =>
 
 async function measure(viewer: ViewerPage): Promise<void> {
   await viewer.settled();
-  await viewer.run(({ app }) => {
-    app.tools.left = 'length';
-  });
-  await viewer.drag(0, [
-    [2, 2],
-    [12, 12],
-  ]);
+  // A toolbar that grows moves the images: their middle stays beneath the mouse.
+  await viewer.measure(20, 30);
   await viewer.until(({ app }) => app.measures.size);
 }
 
