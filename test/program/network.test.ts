@@ -38,8 +38,14 @@ const openedViewer = async (program: Program) =>
 
 async function measure(viewer: ViewerPage): Promise<void> {
   await viewer.settled();
-  // A toolbar that grows moves the images: their middle stays beneath the mouse.
-  await viewer.measure(20, 30);
+  await viewer.run(({ app }) => {
+    app.tools.left = 'length';
+  });
+  // A toolbar that grows moves the images: what lies away from their edge stays beneath the mouse.
+  await viewer.drag(0, [
+    [2, 5],
+    [7, 5],
+  ]);
   await viewer.until(({ app }) => app.measures.size);
 }
 
