@@ -30,15 +30,15 @@ test('the report has learned from all that it reads now; else run `npm run learn
 
 /** Raise these with the figures. */
 const LEAST = {
-  reports: { section: 94, sentence: 96.5, normal: 97.5 },
-  spoken: { section: 91, sentence: 91.5, normal: 94.5 },
+  reports: { section: 94, sentence: 97, normal: 97.5 },
+  spoken: { section: 92, sentence: 93.5, normal: 94.5 },
   dictations: { section: 90.5, sentence: 92, normal: 98.5 },
 };
 
 test('it reads dictations that it has not learned from as well as the figures tell; else run `npm run learn measure`', () => {
   const marks = marksBy({ plan });
   expect({ ...figuresOf(readBy({ plan, saysNormal })), marks }).toEqual(figures);
-  expect(marks.faultless).toBeGreaterThan(60);
+  expect(marks.faultless).toBeGreaterThan(63);
   for (const [kind, least] of Object.entries(LEAST))
     for (const [question, percent] of Object.entries(least))
       expect(figures[kind as keyof typeof LEAST][question as 'section'], `${kind}, ${question}`).toBeGreaterThan(
