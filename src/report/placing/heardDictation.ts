@@ -26,7 +26,7 @@ export interface Heard {
   told(from: number, to: number): Told;
 }
 
-/** Whether they rely on what was said last, and whether they belong to a conclusion. */
+/** Whether they rely on what was said last, and whether they belong to a conclusion. Only the first is asked yet. */
 const ASKED = 2;
 const network = lazily(() => networkOf(learned.weights, learned.step, 3, learned.titles.length + ASKED));
 

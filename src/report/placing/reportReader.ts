@@ -300,6 +300,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       isJoined = (isParted || ((isClause || goesOn) && !(isJoined && isAfterBreath))) && sentence?.to === to;
       // «Правая почка · в нижней чашечке камень»
       const before = plainWords(sentence?.text ?? '');
+      // «Правый локоть» in a breath of its own, told of the study
       const isApart = /\n\n$/.test(said.slice(0, start));
       const isNamed =
         !isApart &&
