@@ -1,13 +1,15 @@
 // no-i18n-file: spoken Russian
 /** What is only called normal needn't be written: the ready text says it, as long as that stands. */
+import { lazily } from '../../base/lazily.ts';
+import type { ReportTemplate } from '../../base/records/report.ts';
 import { low } from '../../base/wordEdges.ts';
 import { distinct, sentencesOf } from '../language/forms.ts';
-import { tellsOfFinding } from './normal.ts';
-import { namesOrgan } from './organNames.ts';
+import templates from '../templates/templates.json';
+import { saysNormal, tellsOfFinding } from './normal.ts';
 import type { PlacedRemark } from './reportReader.ts';
 import { type KnownSection, WHOLE_STUDY } from './reportSubjects.ts';
 import { plainOfTemplate } from './titles.ts';
-import { isAdjective } from './wordForms.ts';
+import { isAdjective, isPredicate, isPreposition } from './wordForms.ts';
 import { plainWords } from './words.ts';
 
 export interface ReadRemark extends PlacedRemark {
@@ -15,27 +17,69 @@ export interface ReadRemark extends PlacedRemark {
   isNorm: boolean;
 }
 
-/** «Не увеличены» tells more, and «без изменений» may compare with an earlier study. */
-const ONLY_NORMAL =
-  / (?:без (?:особенностей|патологии|патологических изменений)|не измен[её]н[аоы]?|в норме|норма|(?:нормальн|обычн)(?:ый|ая|ое|ые)|цел(?:ая|ое|ые|ый|[аоы])?|интактн[аоы])(?=,|$)/i;
+/** What several ready sentences say, by the beginnings of their words. */
+const usual = lazily(() => {
+  const texts = (templates as ReportTemplate[]).flatMap(({ sections }) => sections.map(({ k, x }) => (k ? '' : x)));
+  const counts = new Map<string, number>();
+  for (const sentence of distinct(texts.flatMap((text) => sentencesOf(plainOfTemplate(text)))))
+    for (const stem of distinct(stemsOf(sentence))) counts.set(stem, (counts.get(stem) ?? 0) + 1);
+  return counts;
+});
+const SEVERAL = 2;
+const stemsOf = (text: string): string[] =>
+  plainWords(text).flatMap((word) => (isPreposition(word) ? [] : word.slice(0, 5)));
+const NORMAL = /^(?:норм|цел(?!ост)|интакт|чист|видим)/;
+/** «Без очагов» and «обычные», but not «без метастазов»: whoever looks for them has to read of them. */
+const isUsual = (said: string): boolean =>
+  stemsOf(said).every((stem) => NORMAL.test(stem) || (usual().get(stem) ?? 0) >= SEVERAL);
+
+/** «Не увеличены», «без очагов», «в норме», «по возрасту» */
+const tells = (word: string): boolean => isPredicate(word) || /^(?:без|в|по|норма|нет|тоже)$/.test(word);
+
+/** An organ, and what is said of it and of the others in its list. */
+interface CalledNormal {
+  name: string;
+  said: string;
+}
+
+const PLURAL = /[ыи]е?$/;
+/** «Крестообразные» of «крестообразные и боковые связки», «воротная» of «воротная и селезёночная вены» */
+function withNoun(name: string, next = ''): string {
+  const [adjective = '', noun = ''] = next.split(' ');
+  const isShared = isAdjective(name.split(' ').at(-1)!) && isAdjective(adjective) && PLURAL.test(noun);
+  return isShared ? `${name} ${noun}` : name;
+}
 
 /** What is called normal in «печень и почки обычные» and «мениски целые, крестообразные связки тоже» */
-function calledNormal(text: string): string[] {
-  const [first = '', ...others] = text.split(ONLY_NORMAL);
-  const names = [first, ...others.map((more) => more.replace(/ тоже$/, ''))].join('');
-  return others.length ? names.split(/,? и |, /) : [];
+function calledNormal(text: string): CalledNormal[] {
+  if (!saysNormal(text)) return [];
+  const called: CalledNormal[] = [];
+  let names: string[] = [];
+  let last = '';
+  for (const part of text.split(/,? и |, /)) {
+    const words = part.split(' ');
+    const at = words.findIndex((word, i) => tells(word) || (i > 0 && isAdjective(word) && !isAdjective(words[i - 1]!)));
+    // «Не увеличена, не уплотнена» tells more.
+    if (!at) return [];
+    names.push(words.slice(0, at < 0 ? undefined : at).join(' '));
+    if (at < 0) continue;
+    const said = words.slice(at).join(' ');
+    last = said === 'тоже' ? last : said;
+    if (!isUsual(last)) return [];
+    called.push(...names.map((name, i) => ({ name: withNoun(low(name), names[i + 1]), said: last })));
+    names = [];
+  }
+  return names.length ? [] : called;
 }
 
 /** Of one organ this is said as of several. */
-const OF_ANY_NUMBER = /^ (?:без|в) /;
-const PLURAL = /[ыи]е?$/;
+const OF_ANY_NUMBER = /^(?:без|в|по|нет)(?: |$)/;
 
 /** «Крестообразные и боковые связки целы» says that the first are «целы», but «печень и почки обычные» has no form for the liver alone. */
-function calledAlone(name: string, text: string): string {
-  const [said = ''] = ONLY_NORMAL.exec(text.slice(text.indexOf(name))) ?? ONLY_NORMAL.exec(text) ?? [];
-  const suits = OF_ANY_NUMBER.test(said) || [name, said].every((one) => PLURAL.test(one));
-  return `${name}${suits ? said : ' без особенностей'}`;
-}
+const calledAlone = ({ name, said }: CalledNormal): string =>
+  OF_ANY_NUMBER.test(said) || [name, said].every((one) => PLURAL.test(one))
+    ? `${name} ${said}`
+    : `${name} без особенностей`;
 
 /** `sectionOf` tells where an organ is described. */
 export function withoutNorms(
@@ -58,7 +102,7 @@ export function withoutNorms(
       const stem = word.slice(0, 5);
       // «Боковые связки», but «поджелудочная» stands for the organ.
       if (isAdjective(word) && i < words.length - 1) return true;
-      return namesOrgan(word) ? `${title} ${low(x)}`.includes(stem) : !isAdjective(word) && title.includes(stem);
+      return !isAdjective(word) && `${title} ${low(x)}`.includes(stem);
     });
   }
 
@@ -70,8 +114,8 @@ export function withoutNorms(
   }
 
   /** The organs of several sections that a remark only calls normal, as does the ready text of each. */
-  function organsIn({ text, to }: ReadRemark): { name: string; to: number }[] {
-    const organs = calledNormal(text).map((name) => ({ name, to: sectionFor(name) }));
+  function organsIn({ text, to }: ReadRemark): (CalledNormal & { to: number })[] {
+    const organs = calledNormal(text).map((one) => ({ ...one, to: sectionFor(one.name) }));
     const own = distinct(organs.map((organ) => organ.to));
     return own.length > 1 && own.includes(to) && own.every(isNormalBefore) ? organs : [];
   }
@@ -83,7 +127,7 @@ export function withoutNorms(
   const isBeside = others.some(({ to }) => to >= 0);
   return remarks.flatMap(({ text, to, isNorm }, i): PlacedRemark[] => {
     if (isBeside && listed[i]!.length)
-      return listed[i]!.flatMap(({ name, to }) => (isTold(to) ? { text: calledAlone(name, text), to } : []));
+      return listed[i]!.flatMap((one) => (isTold(one.to) ? { text: calledAlone(one), to: one.to } : []));
     if (!isNorm || to < 0) return [{ text, to }];
     return isNormalBefore(to) && !isTold(to)
       ? [{ text, to: WHOLE_STUDY }]
