@@ -23,7 +23,7 @@ const CODE = `
 const HELD_BACK = 5;
 
 /** Everyday slips, changes asked of the program, and those that were written to be hard. */
-const kindOf = (file) => /^(?:flow|order)(?=-)/.exec(file)?.[0] ?? 'hard';
+const kindOf = (file) => /^(?:flow|order|said)(?=-)/.exec(file)?.[0] ?? 'hard';
 
 /** What was said, and behind «=» in lines of their own what may stand in the report. Between two breaths stands «/». */
 const passages = () =>
@@ -71,7 +71,7 @@ export function figuresOf(corrected) {
       ),
     };
   };
-  return { flow: figures('flow'), order: figures('order'), hard: figures('hard') };
+  return { flow: figures('flow'), order: figures('order'), said: figures('said'), hard: figures('hard') };
 }
 
 const code = () => reportCode(CODE);
@@ -266,7 +266,7 @@ export async function figuresOfChanges(edited) {
       (one) => one.is === is,
     );
   return Object.fromEntries(
-    ['order', 'flow', 'hard'].map((kind) => [kind, { right: share(kind, 'right'), wrong: share(kind, 'wrong') }]),
+    ['order', 'flow', 'said', 'hard'].map((kind) => [kind, { right: share(kind, 'right'), wrong: share(kind, 'wrong') }]),
   );
 }
 
