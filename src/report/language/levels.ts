@@ -60,10 +60,10 @@ const RUN = new RegExp(`(?<!${LEVEL}-)\\b${LEVEL}(?:[\\s/]?${LEVEL})+\\b(?!-${LE
 const AFTER_BREATH = new RegExp(`(?<=[а-яё] ${LEVEL}\\n${LEVEL}) (?=${LEVEL}\\b(?![\\s/]?${LEVEL}))`, 'gi');
 const ONE_MORE = new RegExp(`^\\s+и\\s+(?:крест(?!цов)|${LEVEL}\\b(?![\\s-]?(?:${LEVEL}|\\d)))`);
 
-/** «В телах L2 L4 гемангиомы»: each has its own. */
+/** «В телах L2 L4 гемангиомы» and «метастазы в Th8 L2»: each has its own. */
 const OF_EACH = /очаг|гемангиом|метастаз|перелом|снижен|от[её]к/i;
 const BETWEEN_BODIES = new RegExp(
-  `(?<=(?:тел|позвонк|перелом|гемангиом|метастаз)[а-яё]* (?:${LEVEL},? )*${LEVEL}) (?=${LEVEL}\\b)`,
+  `(?<=(?:тел|позвонк|перелом|гемангиом|метастаз)[а-яё]* (?:в )?(?:${LEVEL},? )*${LEVEL}) (?=${LEVEL}\\b)`,
   'gi',
 );
 

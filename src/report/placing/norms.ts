@@ -25,10 +25,10 @@ const usual = lazily(() => {
     for (const stem of distinct(stemsOf(sentence))) counts.set(stem, (counts.get(stem) ?? 0) + 1);
   return counts;
 });
-const SEVERAL = 2;
+const SEVERAL = 3;
 const stemsOf = (text: string): string[] =>
   plainWords(text).flatMap((word) => (isPreposition(word) ? [] : word.slice(0, 5)));
-const NORMAL = /^(?:норм|цел(?!ост)|интакт|чист|видим)/;
+const NORMAL = /^(?:норм|цел(?!ост)|интакт|чист|видим|повре)/;
 /** «Без очагов» and «обычные», but not «без метастазов»: whoever looks for them has to read of them. */
 const isUsual = (said: string): boolean =>
   stemsOf(said).every((stem) => NORMAL.test(stem) || (usual().get(stem) ?? 0) >= SEVERAL);
@@ -39,6 +39,8 @@ const tells = (word: string): boolean => isPredicate(word) || /^(?:без|в|п�
 /** An organ, and what is said of it and of the others in its list. */
 interface CalledNormal {
   name: string;
+  /** With the noun that it shares with the next one. */
+  whole: string;
   said: string;
 }
 
@@ -64,9 +66,11 @@ function calledNormal(text: string): CalledNormal[] {
     names.push(words.slice(0, at < 0 ? undefined : at).join(' '));
     if (at < 0) continue;
     const said = words.slice(at).join(' ');
-    last = said === 'тоже' ? last : said;
+    // «Поджелудочная обычная, проток не расширен» speaks of one organ.
+    if (last && said !== 'тоже' && said !== last) return [];
+    last ||= said;
     if (!isUsual(last)) return [];
-    called.push(...names.map((name, i) => ({ name: withNoun(low(name), names[i + 1]), said: last })));
+    called.push(...names.map((name, i) => ({ name: low(name), whole: withNoun(low(name), names[i + 1]), said: last })));
     names = [];
   }
   return names.length ? [] : called;
@@ -76,10 +80,10 @@ function calledNormal(text: string): CalledNormal[] {
 const OF_ANY_NUMBER = /^(?:без|в|по|нет)(?: |$)/;
 
 /** «Крестообразные и боковые связки целы» says that the first are «целы», but «печень и почки обычные» has no form for the liver alone. */
-const calledAlone = ({ name, said }: CalledNormal): string =>
-  OF_ANY_NUMBER.test(said) || [name, said].every((one) => PLURAL.test(one))
-    ? `${name} ${said}`
-    : `${name} без особенностей`;
+function calledAlone({ name, whole, said }: CalledNormal): string {
+  const own = PLURAL.test(name) ? whole : name;
+  return `${own} ${OF_ANY_NUMBER.test(said) || [name, said].every((one) => PLURAL.test(one)) ? said : 'без особенностей'}`;
+}
 
 /** `sectionOf` tells where an organ is described. */
 export function withoutNorms(
@@ -115,7 +119,7 @@ export function withoutNorms(
 
   /** The organs of several sections that a remark only calls normal, as does the ready text of each. */
   function organsIn({ text, to }: ReadRemark): (CalledNormal & { to: number })[] {
-    const organs = calledNormal(text).map((one) => ({ ...one, to: sectionFor(one.name) }));
+    const organs = calledNormal(text).map((one) => ({ ...one, to: sectionFor(one.whole) }));
     const own = distinct(organs.map((organ) => organ.to));
     return own.length > 1 && own.includes(to) && own.every(isNormalBefore) ? organs : [];
   }

@@ -81,6 +81,8 @@ function tellsOfRest(text: string): boolean {
 }
 
 const THIS_LEVEL = /(?<![а-яё])(?:на этом(?: же)? уровне|здесь|тут)(?: же)?(?![а-яё])/i;
+/** «Выше диски нормальные» is said of those above all with a finding. */
+const BEYOND = /^((?:вс[её] )?(?:выше|ниже))(?= (?:вс[её]|диски|сегменты|уровни|канал|отверстия)(?![а-яё]))/i;
 /** «Спинной мозг здесь не сдавлен» keeps its name. */
 const HERE = /^ (?:на этом|здесь|тут|там) /i;
 const LEVEL = /(?<!кореш[а-я]+ |[a-zа-яё\d-])(?:Th|[CLS])\d\d?(?:-(?:Th|[CLS])?\d\d?)?(?!\d)/g;
@@ -286,11 +288,15 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       const isBelow = (_: unknown, at: number) => segments[at]!.startsWith(low(`${vertebra}-`));
       const slipped = /смещ|листез/i.test(text) ? sections.find(isBelow) : undefined;
       const other = slipped ? levelIn(slipped.t) : vertebra;
-      // «Секвестр спустился за позвонок L5» is told of L4-L5 still.
-      const isOfDisc = segments[to] && other && !other.includes('-');
+      // «Секвестр спустился за позвонок L5» is told of L4-L5 still, and so is «в дужке L5 дефект».
+      const isOfDisc = other && !other.includes('-') && (segments[to] || level.split('-').includes(other));
       if (discs >= 0 && !isOfDisc) level = other ?? level;
       const isFirst = to === discs && !remarks.some((one) => one.to === to);
-      const told = isFirst ? exceptFor(changed, text) : to === last?.to && !last.isName ? heard : text;
+      const phrase = isFirst ? exceptFor(changed, text) : to === last?.to && !last.isName ? heard : text;
+      const told = phrase.replace(BEYOND, (beyond) => {
+        const end = changed.at(/выше/i.test(beyond) ? 0 : -1);
+        return `${beyond} ${(end && levelIn(end.t)) ?? level}`.trim();
+      });
       last = { to, words, subject };
       // «На этом уровне» speaks of the last finding, not of all other levels, which are normal.
       if (!saysNormal(text)) segment = pairsIn(levelIn(text) ?? '').at(-1) || segments[to] || segment;
