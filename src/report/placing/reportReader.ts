@@ -150,7 +150,8 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     const head = words.findIndex((word) => !isAdjective(word));
     if (others < 0 || !namesOrgan(words[head] ?? '') || !isStructure(words[head]!)) return false;
     const text = words.join(' ');
-    if (namedIn(text).length > 0 || suits(text)[0]!.share > SURELY) return false;
+    const isReady = sections.some(({ x = '' }) => low(x).includes(words[head]!.slice(0, 6)));
+    if (isReady || namedIn(text).length > 0 || suits(text)[0]!.share > SURELY) return false;
     const named = suits(words.slice(0, head + 1).join(' '));
     return named.find(({ to }) => sections[to]?.x || to === others)?.to === others;
   }
