@@ -15,6 +15,7 @@ import { type ReadRemark, withoutNorms } from './norms.ts';
 import { namesOnly, namesOrgan } from './organNames.ts';
 import { COMPARED, remarksIn, withLink } from './remarks.ts';
 import {
+  HISTORY,
   isNamedIn,
   type KnownSection,
   namesAllLevels,
@@ -268,7 +269,15 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       // «Мышцы норма · сухожилия тоже»
       const saysNorm = own.at(-1) === 'норма' || (own.at(-1) === 'тоже' && remarks.at(-1)?.isNorm === true);
       const isNorm = saysNorm && own.slice(0, -1).every((word) => isOfName(word) || heard.includes(capitalised(word)));
-      const mayBeOfLast = !isHeld && !isRest && place.to !== WHOLE_STUDY && last && last.to >= 0 && text === heard;
+      // What is found now doesn't belong to what was before.
+      const mayBeOfLast =
+        !isHeld &&
+        !isRest &&
+        place.to !== WHOLE_STUDY &&
+        last &&
+        last.to >= 0 &&
+        text === heard &&
+        sections[last.to]?.t !== HISTORY;
       const pointer = pointerIn(heard);
       // «Самый крупный в правой лобной доле» may as well be one of the foci that were told of there, «к нему» means the last one.
       const isNextToLast =

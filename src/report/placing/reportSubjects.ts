@@ -34,6 +34,8 @@ export const OTHERS = 'Дополнительно';
 const ADVICE = 'Рекомендации';
 /** How the study was made. */
 export const METHOD = 'Методика';
+/** Why the study was made, and what was done before. */
+export const HISTORY = 'Показания';
 /** The only section of a report without ready text. */
 export const ALL = 'Описание';
 /** Where the segments of a spine have no sections of their own, this tells of them. */
