@@ -444,6 +444,19 @@ test('behind an order that changed nothing, a size is taken back without its phr
   expect(await raw()).toContain('селезёнка обычная');
 });
 
+test('«сотри всё» takes out the whole free dictation, and «всё про почки» what was told of them', async () => {
+  const viewer = await openReport('simple');
+  const say = (...said: string[]) =>
+    viewer.run(({ Report }, phrases) => {
+      phrases.forEach(Report.heard);
+      return document.querySelector('.rep-raw')!.textContent;
+    }, said);
+  const told = ['печень обычная', 'в левой почке киста 9 мм', 'правая почка обычная'];
+  expect(await say(...told, 'всё про почки сотри')).toBe('печень обычная');
+  expect(await say('аорта не расширена', 'сотри всё это прошлый пациент')).toBe('');
+  expect(await say('отмена')).toContain('аорта не расширена');
+});
+
 test.each(['simple', 'detailed'] as const)(
   'a size asked for too early gets its number when it is measured: %s',
   async (mode) => {

@@ -6,9 +6,9 @@ import { changedBy } from './amends.ts';
 import { changeLines, placesIn, turnTo } from './dictatedSections.ts';
 import { takenOut } from './edited.ts';
 import { addPhrase, changeRaw } from './freeDictation.ts';
-import { endOfNamed } from './named.ts';
 import { norm } from './phrases.ts';
 import { isFree, panel, shownReport } from './state.ts';
+import { endOfNamed } from './toldOf.ts';
 
 /** False, too, where nothing was dictated. */
 const changeDictated = (change: (told: string) => string | undefined): boolean =>

@@ -16,10 +16,11 @@ import { saysNormal } from '../placing/normal.ts';
 import { namesOrgan } from '../placing/organNames.ts';
 import { isAdjective, isPredicate, isPreposition } from '../placing/wordForms.ts';
 import { type AssistantOrder, assistantOrder } from './assistantOrders.ts';
-import { isToldIn } from './named.ts';
+import { takingIn } from './named.ts';
 import { nominative } from './nominative.ts';
 import { ADDING, ADDS, isOrdering, ordersIn, type SpokenOrder, usualness } from './orders.ts';
 import { autoNamed, cleanPhrase, fixWords, norm, sectionCalled, sectionNamed, stretchOf } from './phrases.ts';
+import { isToldIn } from './toldOf.ts';
 import { endOfNewWords, longestName, WHERE, withWhole } from './wholeOrders.ts';
 
 export type VoiceCommand =
@@ -125,9 +126,8 @@ function addedIn(order: string): string {
 
 const EARLIER = /(?:^| )(?:предыдущ|прошл)/i;
 
-/** What an order takes back: what it names, «первую фразу», else the last phrase. */
+/** What an order takes back: what it names, else the last phrase. */
 function phraseMeant({ said, names }: SpokenOrder, before: string, told: string): string {
-  if (/(?:^| )перв(?:ую|ое|ый) (?:фраз|предлож|строк)/i.test(said)) return before.trim().split(/\n|(?<=[.!?])\s/)[0]!;
   if (names || /последн|фраз|предлож|строк/i.test(said)) return names;
   // «Анализ сотри, он его сдал», but «сотри, это складка»
   const named = dWords(said.replace(/(?:^| )это(?: .*|$)/i, '')).filter((word) => word.length > 2 && !isOrdering(word));
@@ -410,6 +410,9 @@ function levelAhead(phrase: string): SpokenOrder[] {
   return [{ asks: 'turn', said, names, start: found.index, end: found.index + said.length }];
 }
 
+/** «Последние три убери · и пиши, левый в норме», «грыже поставь 60 и · жидкость сотри» */
+const LINKS = /^(?:а|и) (?:(?:на)?пиши(?:те)?,? )?|,? (?:а|и)$/gi;
+
 const ASKS_WHAT = /(?:^| )(?:какой|сколько)(?= |$)/i;
 
 /** The parts of one breath in the order in which they were said. */
@@ -449,6 +452,15 @@ export function heardIn(said: string, around: Around): Heard[] {
       /[а-яёa-z\d]/i.test(text) ? heardIn(text, { ...around, before, dictionary: '' }) : [];
     const asked = phrase.slice(request.start, request.end).trim();
     return [...heardOf(head, before), counted(request.asked, asked, told), ...heardOf(rest, `${before}\n${head}`)];
+  }
+
+  const taking = takingIn(phrase, orders, toldIn(around));
+  if (taking) {
+    const { start, end } = taking;
+    const said = phrase.slice(start, end).trim();
+    const heardOf = (text: string) =>
+      saysSomething(text) ? heardIn(text.trim().replace(LINKS, ''), { ...around, dictionary: '' }) : [];
+    return [...heardOf(phrase.slice(0, start)), { said, command: 'undo', of: said }, ...heardOf(phrase.slice(end))];
   }
 
   // «Замени 13 на 18 · вернись к почке»

@@ -1,245 +1,138 @@
 // no-i18n-file: spoken Russian
-/** What an order speaks of in the words that were dictated before: «протрузию» of «диск обезвожен, протрузия 3 мм». */
-import { isAdvice } from '../drafting/conclusion/advice.ts';
-import { onlyTakesBack } from '../language/corrections.ts';
-import { isFormOf } from '../language/nearWords.ts';
-import { sideOf } from '../placing/changedWords.ts';
-import { withCommas } from '../placing/commas.ts';
-import { isFinding, isNoun, isSaidAbsent, isStructure } from '../placing/learned.ts';
+/** What an order to take something out names: «про пазухи сотри», «сотри последние две», «кисту убери, это сосуд». */
+import { asWritten } from '../language/spelling.ts';
+import { type Word, wordsIn } from '../placing/changedWords.ts';
+import { isStructure } from '../placing/learned.ts';
 import { namesOrgan } from '../placing/organNames.ts';
-import { piecesOf } from '../placing/remarks.ts';
-import { isAdjective, isOblique, isPredicate, isPreposition } from '../placing/wordForms.ts';
-import { wordsOf } from '../placing/words.ts';
-import { nominative } from './nominative.ts';
-import { isOrdering } from './orders.ts';
+import { type SpokenOrder, usualness } from './orders.ts';
+import { isNamed, isOneWord, isThing, isTold, namesValue, partsNamed, type Span, withoutParts } from './partsNamed.ts';
 
-/** Rather a comma too many. */
-const PERHAPS = -1;
+/** «Уберите», «стираем», «не пиши», but neither «удалён» nor «рекомендуется удалить» */
+const TAKES = [
+  '(?:убер|сотр|удал|вычеркн|зачеркн|сним|снес|выкин|выброс|отмен|исключ)и(?:те)?',
+  '(?:выкин|забуд|отстав)ь(?:те)?',
+  '(?:убир|стир|удал|выч[её]ркив|снима|выкидыв)[ая]?(?:й(?:те)?|ем)',
+  '(?:убер|сотр)[её]м|удалим|долой|отставить|отменяется|лишн(?:ее|яя|ие|юю)',
+  'не (?:надо|нуж[а-я]+|пиши(?:те)?|пишем)',
+].join('|');
+/** «Лишнее · убираем» */
+const TAKING = new RegExp(
+  `(?<![а-яё])(?:(?:${TAKES})(?: (?:пожалуйста|совсем|целиком|отсюда|${TAKES}))*|(?:вы|за)черкнуть|(?<=^про .*)(?:удалить|убрать))(?![а-яё])`,
+  'i',
+);
 
-interface Part {
-  text: string;
-  start: number;
-  end: number;
+const LEAD =
+  /^(?:(?:так|ну|а|и|ой|нет|не|стоп|блин|господи|извините|вообще|хотя|давай(?:те)?|пожалуйста|мне|всё-таки|что касается|что я сказал|что|вот|эт[ую]|сказанное)(?: |$))+/i;
+const TRAIL =
+  /(?:^| )(?:мне|тут|здесь|тогда|пока|пожалуйста|наверное|давай(?:те)?|я бы|вообще|это|ничего|тоже|рано|всё-таки)$/i;
+function withoutTalk(text: string): string {
+  const own = text.trim().replace(LEAD, '');
+  const left = own.replace(TRAIL, '').trim();
+  return left === own ? own : withoutTalk(left);
 }
 
-/** The parts of a text, which stand in it one behind the other. */
-function placed(text: string, parts: readonly string[], from = 0): Part[] {
-  let end = 0;
-  return parts.map((part) => {
-    const start = text.indexOf(part, end);
-    end = start + part.length;
-    return { text: part, start: from + start, end: from + end };
-  });
-}
+/** «Я перемеряю», «это сосуд»: why it goes */
+const WHY =
+  /(?:^| )(?:это|он[аои]?|е[её]|его|их|я|мы|там|тут|здесь|раз|если|пусть|а|оставь\S*|кому|зря|лечащ\S*|просто|начн\S+|пожалуйста|и (?:на)?пиши\S*)(?= |$).*$/i;
+/** «Это предыдущий пациент» */
+const OTHER_PATIENT = /(?:^| )(?:это )?(?:из )?(?:предыдущ|прошл|друг|не эт)[а-яё]+ (?:пациент|больн)[а-яё]*/i;
 
-/** «Небольшими», but not «кистой» */
-const describesNoun = (word: string): boolean => isAdjective(word) || (isOblique(word) && !isFound(nominative(word)));
-
-/** «Выпот справа» is the one «в правом суставе». */
-const isSame = (told: string, named: string): boolean =>
-  told === named ||
-  (named.length > 2 && isFormOf(told, named)) ||
-  (sideOf(named) !== undefined && sideOf(told) === sideOf(named));
-
-/** So many of these words are told there. */
-const shared = (text: string, named: readonly string[]): number =>
-  named.filter((word) => wordsOf(text).some((told) => isSame(told, word))).length;
-
-/** The last one that shares most, and rather the first word: «камень» of «камень в чашке». */
-function bestOf(parts: readonly Part[], named: readonly string[]): Part | undefined {
-  const fits = ({ text }: Part) => shared(text, named) + shared(text, named.slice(0, 1)) / 2;
-  const most = Math.max(...parts.map(fits));
-  return most > 0 ? parts.findLast((part) => fits(part) === most) : undefined;
-}
-
-/** «Кисту из заключения» */
-const wordsNamed = (names: string): string[] =>
-  wordsOf(
-    names.replace(
-      / (?:из|в) (?:заключени|рекомендаци)[а-яё]+|^(?:(?:последн\S+ )?(?:раз|за)мер\S*|заключения|рекомендаций) (?=[а-яё])/i,
-      '',
-    ),
-  ).filter((word) => !isPreposition(word));
-
-const AND = /^(?:и|ещ[её]|также|кроме того),?(?: |$)/i;
-const firstOf = (text: string): string => wordsOf(text.replace(AND, ''))[0] ?? '';
-/** Behind these a clause begins. */
-const BEGINS = /^(?:и|заключение|рекомендации)$/;
-
-/** Also «очаги» */
-const isFound = (word: string): boolean =>
-  word !== 'еще' && ['', 'а', 'ь'].some((end) => isFinding(word.replace(/[ыи]$/, end)));
-
-/** «6 мм», «с кальцинатами» and «гиподенсное» describe what was named before, and «в шестом киста» is something else. */
-function describes(clause: string): boolean {
-  const words = wordsOf(clause.replace(AND, ''));
-  const [first = ''] = words;
-  if (/^\d|^[а-я]{3,}[ое]го$/.test(first) || isPredicate(first)) return true;
-  if (isPreposition(first)) return !words.some(isFound);
-  const subject = words.find((word) => !isAdjective(word) && !isOblique(word)) ?? 'и';
-  return isAdjective(first) && isPreposition(subject) && !words.some(isPredicate);
-}
-
-/** «Контуры ровные» in the same remark */
-function tellsOfPart(clause: string): boolean {
-  const first = firstOf(clause);
-  return isStructure(first) && !namesOrgan(first);
-}
-
-const DENIES = /(?:^| )нет$/i;
-
-const saysSomething = (text: string): boolean =>
-  /\d\s?[мс]м|(?:^|(?<!рядом) )(?:со?|без) /i.test(text) ||
-  wordsOf(text).some((word) => isPredicate(word) || isFound(word)) ||
-  (firstOf(text) !== '' && !isPreposition(firstOf(text)) && isAdvice(text));
-
-/** «Мочевой пузырь», «в левом надпочечнике» */
-const isOfName = (word: string): boolean =>
-  [isPreposition, isAdjective, isOblique, isStructure, namesOrgan].some((is) => is(word)) &&
-  !isPredicate(word) &&
-  !isFound(word);
-
-/**
- * From where on a clause speaks of something: «камень» of «в почке камень», «с разрывом»; undefined where it only tells what
- * something belongs to, as «в почке» and «дивертикулы кишки».
- */
-function nameIn({ text, start }: Part, named: readonly string[]): Part | undefined {
-  const words = placed(text, text.match(/[^\s,]+/g) ?? [], start);
-  const placeOf = (isNamed: (word: string) => boolean) => words.findIndex((one) => isNamed(firstOf(one.text)));
-  const first = placeOf((told) => isSame(told, named[0]!));
-  let at = first < 0 ? placeOf((told) => named.some((word) => isSame(told, word))) : first;
-  const own = firstOf(words[at]?.text ?? '');
-  // «Следы выпота»
-  const isOwn = [isNoun, isAdjective, isFound].some((is) => is(own)) && !isSaidAbsent(own);
-  while (at > 0 && describesNoun(firstOf(words[at - 1]!.text))) at--;
-  // «Видна киста»
-  if (
-    isOwn &&
-    isPredicate(firstOf(words[at - 1]?.text ?? '')) &&
-    !saysSomething(text.slice(0, words[at - 1]!.start - start))
-  )
-    at--;
-  const before = firstOf(words[at - 1]?.text ?? '');
-  if (/^(?:со?|без)$/.test(before)) return words[at - 1];
-  return at > 0 && !BEGINS.test(before) && (isPreposition(before) || !isOwn) ? undefined : words[at];
-}
-
-const without = (text: string, from: number, to: number): string =>
-  [text.slice(0, from).replace(/[ ,]+$/, ''), text.slice(to).replace(/^[ ,]*(?:и )?/, '')]
-    .filter(Boolean)
-    .join(/\n$/.test(text.slice(0, from)) || /^\s*\n/.test(text.slice(to)) ? '' : ' ')
-    .replace(/\n{2,}/g, '\n')
-    .trim();
-
-/** The phrases that tell all these words, in whatever form. */
-const linesWith = (told: string, named: readonly string[]): string[] =>
-  told.split('\n').filter((line) => shared(line, named) === named.length);
-
-export const isToldIn = (told: string, words: string): boolean => {
-  const named = wordsNamed(words);
-  return named.some((word) => /[а-я]{4}/.test(word)) && linesWith(told, named).length > 0;
-};
-
-/** Undefined where nothing tells of it, or it can't be told from something else. */
-export function withoutNamed(said: string, names: string): string | undefined {
-  const lines = said.split('\n');
-  const told = onlyTakesBack(lines.at(-1)!) ? lines.slice(0, -1).join('\n') : said;
-  const named = wordsNamed(names);
-  // «Фразу, что отёка нет, убери»
-  const remarks = placed(told, piecesOf(told));
-  const remark = bestOf(DENIES.test(names) ? remarks.filter(({ text }) => DENIES.test(text)) : remarks, named);
-  if (!remark) return undefined;
-  const clausesOf = (line: string) => withCommas(line, PERHAPS).split(/,\s+|\s+(?=и )/);
-  const clauses = placed(remark.text, remark.text.split('\n').flatMap(clausesOf), remark.start).filter(({ text }) =>
-    firstOf(text),
-  );
-  const clause = bestOf(clauses, named)!;
-  const from = nameIn(clause, named);
-  const at = clauses.indexOf(clause);
-  const isQuality = from !== undefined && /^(?:со?|без)$/i.test(from.text);
-  // «Узел с ободком 17 мм» keeps its size.
-  const hasSize = isQuality && !isFound(wordsOf(told.slice(remark.start, from.start)).at(-1) ?? '');
-  const next = clauses
-    .slice(at + 1)
-    .find(({ text }) => !(isQuality ? hasSize && /^\d/.test(text) : describes(text) || tellsOfPart(text)));
-  const isFirst = !at && !(from && saysSomething(told.slice(remark.start, from.start)));
-  // It is what the remark speaks of, or only tells where something is. «Про смещение» leaves «сломана дужка, отломки смещены».
-  const isOwnClause = !from && at > 0 && saysSomething(told.slice(remark.start, clause.start));
-  const isWhole = !isOwnClause && (!from || (isFirst && (isQuality || !next)));
-  // «В почке» holds for the next finding, too, unless that has a place of its own.
-  const keepsPlace = !at && next && !isPreposition(firstOf(next.text));
-  const isFrom = from && (isQuality || keepsPlace || (!at && !next));
-  // «Заключение · киста · гепатоз» still concludes.
-  const [title = ''] = (told.slice(remark.end).trim() && /^(?:заключение|рекомендации):? /i.exec(remark.text)) || [];
-  const start = isWhole ? remark.start + title.length : isFrom ? from.start : clause.start;
-  const end = (isWhole ? undefined : next?.start) ?? remark.end;
-  // «Мочевой пузырь» is nothing without «стенка 4 мм», nor «в телах Th5» without «гемангиомы».
-  const left = told.slice(remark.start, start) + told.slice(end, remark.end);
-  // «Справа сотри» takes nothing of the left along.
-  const sides = new Set(wordsOf(told.slice(start, end)).map(sideOf));
-  if (sides.has('лев') && sides.has('прав')) return undefined;
-  const isPlace = isPreposition(firstOf(left)) && !saysSomething(left);
-  if (left && !title && (isPlace || wordsOf(left).every(isOfName))) return without(told, remark.start, remark.end);
-  const found = wordsOf(told.slice(start, end)).filter(isFound);
-  const isOfFinding = found.some((word) => named.some((one) => isSame(word, one)));
-  // «Сотри кисту» takes no other finding along.
-  return isOfFinding && found.length > 1 ? undefined : without(told, start, end);
-}
-
-/** «Вычеркни УЗИ из рекомендаций» */
+/** Who asks for something else, too, or means one word: «а грыжу сделай 5», «слово простая», «почки из списка». */
+const ASKS_MORE =
+  /(?:^| )(?:(?:[внз]а?)?(?:пиши|сдела[йе]|постав|добавь|допи|замени|исправ|поменя|верни)|(?:(?<!оставь(?:те)? )только|(?<!про )слово)(?= |$))|из (?:\S+ )?(?:списк|перечн)|оттуда/i;
+/** «Буллу оставь, · размер убери» */
+const STAYS = /^.* оставь(?:те)?,?(?: а)? /i;
+/** «Из второго предложения · по короткой оси» */
+const OF_PHRASE = /^(?:из|в) \S+ (?:фраз|предложени|строк|строч)/i;
+/** «Всё про почки» and «про почки всё», but not «все диски» */
+const ALL = /(?:^| )вс[её](?: это)?(?= (?:про|об?|что|после|начиная|сказанн)|\s*$)/i;
+/** «Узи из рекомендаций» */
 const FROM_END = /(?:^| )(?:из|в) (заключени|рекомендаци)[а-яё]+/i;
 
-/**
- * What «сотри кисту левой почки» leaves, which names a finding or an advice and says no more; undefined for any other order, and
- * where several phrases tell of it.
- */
+interface Asked {
+  /** Each goes: «шейку и купол». */
+  names: string[];
+  isAll: boolean;
+}
+
+function askedBy(order: string): Asked | undefined {
+  const found = TAKING.exec(order);
+  if (!found) return undefined;
+  const before = order.slice(0, found.index).replace(STAYS, '');
+  const rest = order.slice(found.index + found[0].length).trim();
+  if (ASKS_MORE.test(`${before} ${rest}`)) return undefined;
+  // «Про гипофиз сотри, · и про орбиты тоже»
+  const [, also] = /^и (.+) тоже$/i.exec(rest) ?? [];
+  const first = withoutTalk(before);
+  const last = also ? '' : withoutTalk(rest.replace(WHY, ''));
+  const isAll = ALL.test(first) || ALL.test(last);
+  const [own, behind] = [first, last].map((text) => withoutTalk(text.replace(ALL, ' '))) as [string, string];
+  if (OF_PHRASE.test(own)) return { names: [`слова ${behind}`], isAll };
+  const isBehind = !own || /^(?:про|об?) /i.test(behind);
+  // «У остеофитов и кист · сотри · размеры»
+  const value = !isBehind && wordsIn(behind).slice(0, 1).some(namesValue) ? `${behind} ` : '';
+  const names = (isBehind ? behind : own).split(/ и | а также |, /).map((one) => value + one);
+  return { names: [...names, ...(also ? [also] : [])], isAll };
+}
+
+/** What some words name, or the most of them that does while the rest is talk: «это я повторилась, · левый». */
+function partsFor(told: string, names: string, isAll: boolean): Span[] {
+  const words = names.split(' ');
+  const isTalk = (some: readonly string[]) =>
+    !wordsIn(some.join(' ')).some(
+      (word) => isThing(word) && (/number|level|side/.test(word.kind) || isTold(told, word)),
+    );
+  for (let length = words.length; length; length--)
+    for (let from = 0; from + length <= words.length; from++) {
+      const rest = [...words.slice(0, from), ...words.slice(from + length)];
+      const parts = isTalk(rest) ? partsNamed(told, words.slice(from, from + length).join(' '), isAll) : [];
+      if (parts.length) return parts;
+    }
+  return [];
+}
+
+/** What an order to take something out leaves; undefined for any other order, and where it isn't plain what is meant. */
 export function withoutThing(told: string, order: string): string | undefined {
   const [, end = ''] = FROM_END.exec(order) ?? [];
   const from = end ? Math.max(0, told.toLowerCase().lastIndexOf(end)) : 0;
-  const named = wordsOf(order.replace(FROM_END, '').replace(/(?:^| )это .*/, '')).filter(
-    (word) => !isOrdering(word) && !/^(?:про|пожалуйста|заключение|рекомендации)$/.test(word),
-  );
-  const thing = named.map((word) => nominative(word)).find((word) => !describesNoun(word) && !sideOf(word)) ?? '';
-  const names = named.join(' ');
-  const isPlain = !/остав/i.test(order) && (end || (/[а-я]{3}/.test(thing) && !isStructure(thing)));
-  if (!isPlain || linesWith(told.slice(from), wordsNamed(names)).length !== 1) return undefined;
-  const left = withoutNamed(told.slice(from), names);
-  return left === undefined ? undefined : told.slice(0, from) + left;
+  const asked = askedBy(asWritten(order.replace(FROM_END, '')).replace(OTHER_PATIENT, ' '));
+  if (!asked) return undefined;
+  const { names, isAll } = asked;
+  if (!names.join('')) return isAll ? '' : undefined;
+  const own = told.slice(from);
+  if (isOneWord(own, names.join(' '))) return undefined;
+  const parts = names.map((one) => partsFor(own, one, isAll));
+  return parts.every((some) => some.length) ? told.slice(0, from) + withoutParts(own, parts.flat()) : undefined;
 }
 
-/** Where more words belong that are said of something: behind all that describes it. `placeOf`: the section that says a text, if it describes. */
-export function endOfNamed(
-  told: string,
-  names: string,
-  placeOf: (text: string) => number | undefined,
-): Part | undefined {
-  const remarks = placed(told, piecesOf(told));
-  const all = remarks.flatMap(({ text, start }) => placed(text, text.split('\n').filter(Boolean), start));
-  const isHeading = ({ text }: Part) => text.endsWith(':');
-  // «Лимфоузлы:» stands where the next phrase does.
-  const places = all.map((part, i) => placeOf((isHeading(part) && all[i + 1]?.text) || part.text));
-  const described = all.filter((_, i) => places[i] !== undefined);
-  // «В костях очагов нет» tells of none.
-  const found = described.filter(({ text }) => !DENIES.test(text));
-  const words = wordsNamed(names);
-  const best = bestOf(found, words) ?? bestOf(described, words);
-  if (!best) return undefined;
-  // «Кпереди от трансплантата узелок» tells nothing of it.
-  const own = bestOf(
-    found.filter((part) => shared(part.text, words) >= shared(best.text, words) && nameIn(part, words)),
-    words,
-  );
-  const named = own ?? best;
-  const at = all.indexOf(named);
-  const { end } = remarks.find(({ end }) => end >= named.end)!;
-  // «Вокруг зона отёка» tells of something else, too.
-  const describesNamed = ({ text, end: until }: Part) =>
-    isHeading(named) ||
-    (describes(text) && (!isPreposition(firstOf(text)) || /^(?:со?|без) /i.test(text))) ||
-    (until <= end && tellsOfPart(text));
-  // «Посчитай объём» stands in no section.
-  const isTold = (_: Part, i: number) => places[i] !== undefined;
-  const isOther = (part: Part, i: number) => places[i] !== places[at] || isHeading(part) || !describesNamed(part);
-  const next = all.findIndex((part, i) => i > at && isTold(part, i) && isOther(part, i));
-  return { ...named, end: all.slice(0, next < 0 ? undefined : next).findLast(isTold)!.end };
+/** «Глазницы норма», but neither «рано так писать» nor «вместе с уровнем» */
+function isReported(text: string): boolean {
+  const words = wordsIn(text);
+  const isUsual = ({ bare, kind }: Word) => /number|level/.test(kind) || usualness(bare) === 3;
+  return words.length > 1 && words.every(isUsual) && words.some(({ bare }) => isStructure(bare) || namesOrgan(bare));
+}
+
+/** The words of a breath that ask to take out something that was told, whatever else they were taken for. */
+export function takingIn(phrase: string, orders: readonly SpokenOrder[], told: string): Span | undefined {
+  const verb = TAKING.exec(phrase);
+  if (!verb) return undefined;
+  const behind = verb.index + verb[0].length;
+  const own = orders.find(({ start, end }) => start < behind && verb.index < end);
+  const [before, rest] = [phrase.slice(0, verb.index), phrase.slice(behind)];
+  // «Операция не нужна», «тень лишняя», «повторять не надо»
+  if (!own && (/^(?:не нуж|лишн)/i.test(verb[0]) || /[а-яё]{3}ть(?![а-яё])/i.test(before))) return undefined;
+  const isNext =
+    (/^ (?:а|и) /i.test(rest) && ASKS_MORE.test(rest)) ||
+    (withoutTalk(before) !== '' && !WHY.test(rest) && !/ тоже$/i.test(rest) && isReported(rest));
+  const isOwn = own && own.end > behind && own.end < phrase.length;
+  const end = isNext ? behind : isOwn ? own.end : WHY.test(rest) ? phrase.length : Math.max(own?.end ?? 0, behind);
+  // «Грыже поставь 60 и · жидкость сотри»
+  const [lead = ''] = /^.* (?:а|и) /i.exec(before) ?? [];
+  const start = own?.start ?? 0;
+  const isOfOrder = wordsIn(phrase.slice(0, start)).every((word) => !isNamed(word) || isTold(told, word));
+  const starts = [...(ASKS_MORE.test(lead) ? [lead.length] : isOfOrder ? [0] : []), start];
+  // «Сотри всё» clears the section, or the whole free dictation.
+  const isNone = own?.asks === 'clear' ? '' : undefined;
+  const from = starts.find((one) => ![undefined, isNone].includes(withoutThing(told, phrase.slice(one, end))));
+  return from === undefined ? undefined : { start: from, end };
 }

@@ -9,10 +9,10 @@ import { isFinding, isNoun, isStructure } from '../placing/learned.ts';
 import { namesOrgan } from '../placing/organNames.ts';
 import { piecesOf } from '../placing/remarks.ts';
 import { isAdjective, isOblique, isPredicate, isPreposition } from '../placing/wordForms.ts';
-import { isToldIn } from './named.ts';
 import { nominative } from './nominative.ts';
 import { ADDING, ADDS, isOrdering, type SpokenOrder, usualness } from './orders.ts';
 import { sectionCalled, sectionNamed } from './phrases.ts';
+import { isToldIn } from './toldOf.ts';
 
 type Sections = readonly SectionHeading[];
 

@@ -11,11 +11,11 @@ import { endRun, endSentence, intoSections, outOfSections, sectionOf, turnTo } f
 import type { Measured } from '../../editor/followMeasurements.ts';
 import { logText } from '../../editor/insertText.ts';
 import { textOf } from '../../editor/markup.ts';
-import { isToldIn } from '../../editor/named.ts';
 import { isOrdering } from '../../editor/orders.ts';
 import { sectionNamed } from '../../editor/phrases.ts';
 import { sectionFor, setActive } from '../../editor/sections.ts';
 import { activeSection, panel, shownReport } from '../../editor/state.ts';
+import { isToldIn } from '../../editor/toldOf.ts';
 import { tell, ui } from '../../elements/elements.ts';
 import { removeText } from '../../history/history.ts';
 import { correctedWords } from '../../language/corrections.ts';
