@@ -7,7 +7,7 @@ import { build } from 'esbuild';
 import { REPORT, reportCode } from './code.mjs';
 import { hashOf } from './random.mjs';
 import { learnRanker } from './ranker.mjs';
-import { reports } from './sources.mjs';
+import { heardReports, reports } from './sources.mjs';
 
 const FOLDER = fileURLToPath(new URL('corrections/', import.meta.url));
 const CODE = `
@@ -109,12 +109,12 @@ const markedDictations = () =>
 /** One breath in so many of the marked dictations shows what changes nothing, where it could be meant so, and where hardly. */
 const SHOWN = [4, 8];
 
-/** One spoken report in so many shows a breath with a value that changes none of those before. */
+/** One report in so many shows a breath with a value that changes none of those before. */
 const REPORTS_SHOWN = 5;
 const TELLS_VALUE = /\d|лев|прав|не |перв|втор|верх|ниж|сред/;
 
 const fromReports = () =>
-  reports()
+  [...reports(), ...heardReports()]
     .filter((line) => line.includes(' / ') && hashOf(line) % REPORTS_SHOWN === 0)
     .flatMap((line) => {
       const breaths = line.replace(/\[[^\]]*\] ?/g, '').split(/ ?\/ ?/);
@@ -193,7 +193,7 @@ function* turning(report, cues) {
     const isSlip = !all.includes(textOf(text, report));
     return [text, joined(text, 0), joined(text, 1)].map((text) => ({ text, meant: isSlip ? all : [] }));
   });
-  const fromReports = reports().map((line) => ({
+  const fromReports = [...reports(), ...heardReports()].map((line) => ({
     text: joined(spoken(line.replace(/\[[^\]]*\] ?/g, '').replace(/ ?\/ ?/g, '\n'), report), hashOf(line) % 2),
     meant: [],
   }));
@@ -283,7 +283,7 @@ const LEARNED = {
 export async function changesDigest() {
   const hash = createHash('sha256');
   for (const { said, meant } of passages()) hash.update([said, ...meant].join('\n'));
-  hash.update([...markedDictations(), ...reports()].join('\n'));
+  hash.update([...markedDictations(), ...reports(), ...heardReports()].join('\n'));
   for (const [path, parts] of Object.entries(LEARNED)) {
     const known = JSON.parse(readFileSync(`${REPORT}${path}.json`, 'utf8'));
     for (const part of parts) hash.update(String(known[part]));

@@ -10,11 +10,17 @@ const within = (folder, type) =>
     .sort()
     .map((name) => `${folder}${name}`);
 
-/** The lines of all marked reports, but not of those that stand as a recogniser gives them. */
-export const reports = () =>
+const reportLines = (isMeant) =>
   within(`${HERE}reports/`, '.txt')
-    .filter((file) => !file.includes('edited'))
+    .filter(isMeant)
     .flatMap((file) => readFileSync(file, 'utf8').split('\n'));
+const isEdited = (file) => file.includes('edited');
+
+/** The lines of all marked reports, but not of those that stand as a recogniser gives them. */
+export const reports = () => reportLines((file) => !isEdited(file));
+
+/** Those, without the marks of an editor. */
+export const heardReports = () => reportLines(isEdited).map((line) => line.replace(/[{}]|[.,;?](?= |$)/g, ''));
 
 /** Changes with all that decides what the report learns: its texts, and the code that reads them and learns. `others`: files that the learner reads beside them. */
 export async function sourcesDigest(reading = READING, learner = 'learned.mjs', others = []) {

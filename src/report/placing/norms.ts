@@ -4,6 +4,8 @@ import { lazily } from '../../base/lazily.ts';
 import type { ReportTemplate } from '../../base/records/report.ts';
 import { low } from '../../base/wordEdges.ts';
 import { distinct, sentencesOf } from '../language/forms.ts';
+import { contradiction } from '../templates/contradiction.ts';
+import { DOUBTFUL } from '../templates/contradictionTraits.ts';
 import templates from '../templates/templates.json';
 import { saysNormal, tellsOfFinding } from './normal.ts';
 import type { PlacedRemark } from './reportReader.ts';
@@ -85,11 +87,11 @@ function calledAlone({ name, whole, said }: CalledNormal): string {
   return `${own} ${OF_ANY_NUMBER.test(said) || [name, said].every((one) => PLURAL.test(one)) ? said : 'без особенностей'}`;
 }
 
-/** `sectionOf` tells where an organ is described. */
+/** `suits` tells where something is described. */
 export function withoutNorms(
   remarks: readonly ReadRemark[],
   sections: readonly KnownSection[],
-  sectionOf: (name: string) => number,
+  suits: (text: string) => readonly { to: number; share: number }[],
 ): PlacedRemark[] {
   const isNormalBefore = (at: number): boolean => {
     const { x = '', off } = sections[at] ?? {};
@@ -112,7 +114,7 @@ export function withoutNorms(
 
   /** «Поджелудка» is known by the title. */
   function sectionFor(name: string): number {
-    const to = sectionOf(name);
+    const { to } = suits(name)[0]!;
     const isTitle = ({ t }: KnownSection) => plainWords(name).every((word) => low(t).includes(word.slice(0, 5)));
     return tellsOf(to, name) ? to : sections.findIndex(isTitle);
   }
@@ -126,7 +128,14 @@ export function withoutNorms(
 
   const listed = remarks.map(organsIn);
   const others = remarks.filter(({ isNorm }, i) => !isNorm && !listed[i]!.length);
-  const isTold = (at: number) => others.some(({ to }) => to === at);
+  /** Whether the ready text may give way to a finding, wherever that is told of. */
+  const isDoubted = ({ text }: ReadRemark, at: number): boolean => {
+    const { t, x = '' } = sections[at]!;
+    const share = suits(text).find(({ to }) => to === at)?.share ?? 0;
+    const ready = sentencesOf(plainOfTemplate(x));
+    return !saysNormal(text) && ready.some((sentence) => contradiction(text, t, sentence, share) > DOUBTFUL);
+  };
+  const isTold = (at: number) => others.some((one) => one.to === at || isDoubted(one, at));
   // What is said of some organs alone concludes nothing for the whole study.
   const isBeside = others.some(({ to }) => to >= 0);
   return remarks.flatMap(({ text, to, isNorm }, i): PlacedRemark[] => {

@@ -245,7 +245,9 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
         if (segments[named.to]) level = levelIn(sections[named.to]!.t) ?? level;
         last = { to: named.to, words: own, subject: subjectOf(named), isName: true };
       }
-      const part = named?.rest ?? said.slice(start, end);
+      // «Главный проток 2 мм, поджелудочная железа обычных размеров» speaks of the whole organ again.
+      const isNamedAgain = named && remarks.at(-1)?.to === named.to && !/^\s*[:.\n]/.test(named.rest);
+      const part = named && !isNamedAgain ? named.rest : said.slice(start, end);
       // «Тут артроз» points to nothing yet.
       const heard = last ? withNameLeading(part) : withNameLeading(part).replace(/^(?:тут|здесь) (?!же )/i, '');
       if (!heard) continue;
@@ -330,7 +332,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
         sentence!.to = sectionOf(to, sentence!.text, segments[to]);
       } else remarks.push({ text: told, to, isNorm });
     }
-    return withoutNorms(remarks, sections, (name) => suits(name)[0]!.to);
+    return withoutNorms(remarks, sections, suits);
   }
 
   return { read: (said, before) => inOneGo(reading(said, before)), reading, suits, namedIn, segments };
