@@ -52,6 +52,33 @@ def groups_in(one):
     return list(zip(starts, [*starts[1:], len(one["words"])]))
 
 
+def sentences_in(one):
+    """The stretches of words, up to the conclusion, that stand in a report by themselves."""
+    end = next((remark["at"] for remark in one["remarks"] if remark["concludes"]), len(one["words"]))
+    begins = [remark["at"] for remark in one["remarks"] if remark["at"] < end and remark["relies"] < 1]
+    starts = [at for at in begins if at == 0 or one["allowed"][at] == STOP]
+    return list(zip(starts, [*starts[1:], end])), end
+
+
+def mixed(one, other, rng):
+    """Sentences of two dictations of like studies, one among the other: each has new neighbours."""
+    (own, end), (more, _) = sentences_in(one), sentences_in(other)
+    parts = [(one, part) for part in own] + [(other, part) for part in more]
+    rng.shuffle(parts)
+    parts = [*parts[: max(1, len(own))], (one, (end, len(one["words"])))]
+    remarks, at = [], 0
+    for of, (start, stop) in parts:
+        remarks += [{**remark, "at": at + remark["at"] - start} for remark in of["remarks"] if start <= remark["at"] < stop]
+        at += stop - start
+    both = {part: np.concatenate([of[part][start:stop] for of, (start, stop) in parts]) for part in ("words", "allowed", "paused")}
+    at = 0
+    for _, (start, stop) in parts:
+        if at < len(both["words"]) and stop > start:
+            both["allowed"][at], both["paused"][at] = STOP, int(both["paused"][at] or rng.random() < 0.6)
+        at += stop - start
+    return {**one, **both, "remarks": remarks}
+
+
 def said_again(one, rng):
     """How somebody may say it: only a part, in another order, and with other pauses. -1 is the remark of words without one."""
     kind, allowed, paused = one["kind"], one["allowed"], one["paused"]
@@ -73,7 +100,7 @@ def said_again(one, rng):
         marks[order == 0] = STOP  # What came first comes later now.
     # Who says little draws breath behind each remark, or nowhere.
     is_bare = is_part and rng.random() < 0.3
-    is_other = not is_written and (is_part or kind == "edited" or rng.random() < 0.7)
+    is_other = not is_written and (is_part or rng.random() < (0.5 if kind == "edited" else 0.7))
     between = 0.9 + 0.1 * rng.random() if is_part else math.sqrt(rng.random())
     within = 0.1 * rng.random() ** 2
     if is_bare:
@@ -179,12 +206,20 @@ def together(batch, about):
 
 def batches(dictations, about, rng):
     """Without end, those of like length together."""
+    like = {}
+    for one in dictations:
+        if one["kind"] == "edited":
+            like.setdefault(one["template"], []).append(one)
+
+    def varied(one):
+        return mixed(one, rng.choice(like[one["template"]]), rng) if one["kind"] == "edited" and rng.random() < 0.5 else one
+
+    times = [TIMES[one["kind"]] for one in dictations]
     while True:
-        times = [TIMES[one["kind"]] for one in dictations]
         shown = [one for one, count in zip(dictations, times) for _ in range(int(count) or int(rng.random() < count))]
         rng.shuffle(shown)
         for start in range(0, len(shown), 600):
-            said = sorted((said_again(one, rng) for one in shown[start : start + 600]), key=lambda one: len(one[0]))
+            said = sorted((said_again(varied(one), rng) for one in shown[start : start + 600]), key=lambda one: len(one[0]))
             rows = [[]]
             for one in said:
                 if (len(rows[-1]) + 1) * len(one[0]) > WORDS:
