@@ -98,8 +98,10 @@ export function finishedParts(
     const pieces = isReadyFirst ? [standing, ...own] : [...own, standing];
     const text = pieces.filter(Boolean).join(' ').replaceAll('\n ', '\n');
     if (!text) return;
+    // Behind «Показания: …» the findings would read as if they went on with it.
+    const isPlain = t === TITLES.method || (t === TITLES.description && !parts.desc.some((before) => before.t));
     if (k) parts[k] = text;
-    else parts.desc.push({ t: t === TITLES.method || t === TITLES.description ? '' : t, text });
+    else parts.desc.push({ t: isPlain ? '' : t, text });
   });
   return parts;
 }

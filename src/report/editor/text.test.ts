@@ -81,6 +81,17 @@ test('the finished text closes what was said, and leaves out what is switched of
   expect(desc).toEqual([{ t: 'Печень', text: 'Очаг. Контуры ровные.' }]);
 });
 
+test.each([
+  [['МРТ.', '', 'Киста.'], 'МРТ.\nКиста.'],
+  [['МРТ.', 'Боль.', 'Киста.'], 'МРТ.\nПоказания: Боль.\nОписание: Киста.'],
+])('of %j the findings have a title only behind another one', (ready, text) => {
+  const { sections } = newReport({
+    ...TEMPLATE,
+    sections: ['Методика', 'Показания', 'Описание'].map((t) => ({ t, x: '' })),
+  });
+  expect(plainText(finishedParts(sections, ready, ''))).toBe(text);
+});
+
 test.each<[string, (markup: string) => string, boolean]>([
   ['nothing', (markup) => markup, false],
   ['a slot only pointed at', (markup) => markup.replace('rslot', 'rslot target'), false],

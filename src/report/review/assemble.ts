@@ -18,7 +18,7 @@ import { lines } from '../editor/sectionText.ts';
 import { isSimple, panel, type StudyReport, shownTemplate } from '../editor/state.ts';
 import { confirm } from '../elements/dialogs.ts';
 import { tell } from '../elements/elements.ts';
-import { modalityOf } from '../templates/guessTemplate.ts';
+import { isBeyondTemplates, modalityOf } from '../templates/guessTemplate.ts';
 import { applyTemplate } from '../templates/startAnew.ts';
 import { sexOf } from '../word/formFields.ts';
 import { conclude } from './conclusion.ts';
@@ -43,7 +43,7 @@ async function pickTemplate(held: StudyReport): Promise<void> {
   // Every template that a dictation can name says that an MRI was done.
   if (!isSimple() || fromSections || onto.asm || modalityOf(study) !== 'MR') return;
   const before = held.report.tpl;
-  const picked = PickTemplate(text, panel.templates, before, sexOf(study));
+  const picked = PickTemplate(text, panel.templates, before, sexOf(study), isBeyondTemplates(panel.templates, study));
   // The doctor may have refused the switch, or taken it back.
   if (!picked || held.switchedFrom === before) return;
   await applyTemplate(picked.id);

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { builtInTemplates } from './builtIn.ts';
+import headings from './headings.json';
 import templates from './templates.json';
 import variants from './variants.json';
 
@@ -87,6 +88,11 @@ test('a variant says all that it says otherwise, and nothing of what it replaces
       expect(text.replaceAll(others!, ''), id).not.toContain(words);
     }
   }
+});
+
+test('a study of more than the region that is described says so in its heading', () => {
+  const methods = builtInTemplates.map(({ sections }) => sections[0]!.x);
+  for (const [, , more] of headings) expect(methods.some((text) => text.includes(`${more} выполнена ⟨`))).toBe(true);
 });
 
 test('no name leads to two sections, and slots and choices are well formed', () => {

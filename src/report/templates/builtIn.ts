@@ -1,5 +1,6 @@
 /** The templates that come with the program. */
 import type { ReportTemplate, TemplateSection } from '../../base/records/report.ts';
+import headings from './headings.json';
 import templates from './templates.json';
 import variants from './variants.json';
 
@@ -33,4 +34,17 @@ function made({ of, instead, sections: added = [], ...named }: Variant): ReportT
   };
 }
 
-export const builtInTemplates: ReportTemplate[] = [...BASE, ...(variants as Variant[]).map(made)];
+const MADE = /* no-i18n */ ' выполнена';
+
+/** «МРТ головного мозга и гипофиза»: the sections of the first tell of both, and the heading has to name both. */
+function headed([id, name, more]: [id: string, name: string, more: string]): ReportTemplate {
+  const { group } = BASE.find((one) => one.id === id)!;
+  const own = `${id}${more.replaceAll(' ', '-').toLowerCase()}`;
+  return made({ id: own, group, name, of: [id], instead: [[MADE, more + MADE]] });
+}
+
+export const builtInTemplates: ReportTemplate[] = [
+  ...BASE,
+  ...(variants as Variant[]).map(made),
+  ...(headings as Parameters<typeof headed>[0][]).map(headed),
+];

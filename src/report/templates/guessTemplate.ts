@@ -15,28 +15,49 @@ type Rule = [named: Pick<RegExp, 'test'>, group: string, name: RegExp];
 const withoutText = (named: Rule[0]): Rule => [named, 'Любая область', /без готового/];
 
 const VESSELS = anyOf(region.ANGIOGRAPHY, region.VENOGRAPHY, /сосуд|артери/);
-const PARTS_OF_HEAD = anyOf(region.PITUITARY, region.ORBITS, region.SINUSES, region.EAR, VESSELS);
+const OF_NECK = anyOf(region.NECK, region.NECK_ARTERIES);
 
-/** «МРТ головного мозга и гипофиза»: the brain's own template describes both. «Артерии мозга и шеи» are no brain. */
-const brainWithMore = {
+/** Bones that are no part of the organs beside them, also where they have no ready text. */
+const APART = anyOf(region.CERVICAL_SPINE, region.LUMBAR_SPINE, region.PELVIC_BONES);
+
+const partsOf = (name: string): string[] => name.split(/ (?:и|с|and|with|und|mit) |[,;&]|\+(?! ?c(?![a-z]))/);
+
+/** «МРТ головного мозга и гипофиза» is no study of the pituitary alone. «Артерии мозга и шеи» are no brain. */
+const brainWith = (more: RegExp) => ({
   test(name: string): boolean {
-    const [first = '', ...others] = name.split(/ (?:и|с|and|with|und|mit) |[+&]/);
-    const isBrain = region.BRAIN.test(first) && !VESSELS.test(first);
-    return isBrain && others.some((other) => PARTS_OF_HEAD.test(other) && !region.NECK.test(other));
+    const parts = partsOf(name);
+    const others = parts.filter((part) => !region.BRAIN.test(part) || VESSELS.test(part));
+    const isBrain = others.length < parts.length && !VESSELS.test(parts[0]!) && !APART.test(name);
+    return isBrain && others.some((other) => more.test(other) && !OF_NECK.test(other));
   },
+});
+
+/** «МР-ангиография сосудов головного мозга и шеи»; «магистральные артерии головы» are those of the neck alone. */
+const arteriesOfHeadAndNeck = {
+  test: (name: string) =>
+    VESSELS.test(partsOf(name)[0]!) &&
+    region.NECK_ARTERIES.test(name) &&
+    /мозг|интракран|brain|cerebr|intracran|head/.test(name),
 };
 
 const vesselsElsewhere = {
   test: (name: string) => VESSELS.test(name) && region.OTHER_VESSELS.test(name) && !region.BRAIN.test(name),
 };
 
-const both = (...regions: RegExp[]) => ({ test: (name: string) => regions.every((one) => one.test(name)) });
+const both = (...regions: Rule[0][]): Rule[0] => ({ test: (name) => regions.every((one) => one.test(name)) });
 
 const NO_MUSCLES = /^(?!.*(?:muscle|мышц))/;
 
 /** In their order: "тазобедренный" is a hip before it is a pelvis. */
 const mrRules = (female: boolean, isOfOneSide: boolean): Rule[] => [
-  [brainWithMore, 'Головной мозг', /^норма/],
+  [both(brainWith(region.ANGIOGRAPHY), brainWith(region.VENOGRAPHY)), 'Головной мозг', /ангиографией и/],
+  [brainWith(region.VENOGRAPHY), 'Головной мозг', /венограф/],
+  [brainWith(VESSELS), 'Головной мозг', /ангиограф/],
+  [brainWith(region.PITUITARY), 'Головной мозг', /гипофиз/],
+  [brainWith(region.ORBITS), 'Головной мозг', /орбит/],
+  [brainWith(region.SINUSES), 'Головной мозг', /пазух/],
+  [brainWith(region.EAR), 'Головной мозг', /с мостомоз/],
+  [brainWith(region.CRANIOVERTEBRAL), 'Головной мозг', /с краниоверт/],
   [/prostat|простат|предстат|^mp-?mri(?! (?:breast|brain|liver))|^мп-?мрт/, 'Малый таз', /предстательная/],
   [region.EAR, 'Головной мозг', /височные/],
   [region.FISTULA, 'Мягкие ткани', /перианальная область, свищ/],
@@ -54,8 +75,9 @@ const mrRules = (female: boolean, isOfOneSide: boolean): Rule[] => [
   [region.VENOGRAPHY, 'Сосуды', /вены и синусы/],
   [region.SINUSES, 'Пазухи носа', /норма/],
   [region.HEART, 'Сердце', /норма/],
-  [region.NECK_ARTERIES, 'Сосуды', /артерии шеи/],
-  [region.ANGIOGRAPHY, 'Сосуды', /артерии головного/],
+  [arteriesOfHeadAndNeck, 'Сосуды', /шеи и головного/],
+  [region.NECK_ARTERIES, 'Сосуды', /артерии шеи$/],
+  [region.ANGIOGRAPHY, 'Сосуды', /^артерии головного/],
   withoutText(/(?:lumb|sacr|поясн|крестц).*(?:plexus|сплетен)|plexus (?:lumb|sacr)/),
   [region.SACROILIAC, 'Суставы', /крестцово-подвздошные/],
   [region.CRANIOVERTEBRAL, 'Позвоночник', /краниоверт/],
@@ -64,6 +86,7 @@ const mrRules = (female: boolean, isOfOneSide: boolean): Rule[] => [
   withoutText(both(region.CERVICAL_SPINE, region.LUMBAR_SPINE)),
   [both(region.CERVICAL_SPINE, region.THORACIC_SPINE), 'Позвоночник', /шейный и грудной/],
   [both(region.THORACIC_SPINE, region.LUMBAR_SPINE), 'Позвоночник', /грудной и поясн/],
+  [both(region.LUMBAR_SPINE, region.MYELOGRAPHY), 'Позвоночник', /миелогр/],
   [region.LUMBAR_SPINE, 'Позвоночник', /^поясн/],
   [region.SACRUM, 'Позвоночник', /копчик/],
   [region.CERVICAL_SPINE, 'Позвоночник', /шейн/],
@@ -72,9 +95,12 @@ const mrRules = (female: boolean, isOfOneSide: boolean): Rule[] => [
   [region.KNEE, 'Суставы', /коленный/i],
   [/brachial|plexus|сплетен/, 'Плечевое сплетение', /норма/],
   [region.SHOULDER, 'Суставы', /плечевой/i],
+  [both(region.HIP, region.PELVIC_BONES), 'Суставы', /кости таза/],
   [region.ONE_HIP, 'Суставы', /тазобедренный/],
   [region.HIP, 'Суставы', isOfOneSide ? /тазобедренный/ : /тазобедренные/],
+  [both(region.ANKLE, region.FOOT), 'Суставы', /и стопа/],
   [region.ANKLE, 'Суставы', /голеностоп/i],
+  [both(region.WRIST, region.HAND), 'Суставы', /и суставы кисти/],
   [region.WRIST, 'Суставы', /лучезап/i],
   [region.ELBOW, 'Суставы', /локтев/i],
   [region.FOOT, 'Суставы', /стопа/i],
@@ -84,8 +110,10 @@ const mrRules = (female: boolean, isOfOneSide: boolean): Rule[] => [
   [region.LEG_MUSCLES, 'Мягкие ткани', /мышцы/],
   [region.NECK, 'Мягкие ткани', /шеи/],
   [region.PELVIS, 'Малый таз', female ? /женский/ : /мужской/],
+  [region.CHOLANGIOGRAPHY, 'Брюшная полость', /холангио/],
   [region.ABDOMEN, 'Брюшная полость', /^норма/],
   [region.BRAIN, 'Головной мозг', /^норма/],
+  withoutText(words('bone|knochen|^кост[ьейия]+#')),
   withoutText(/breast|mamm|молочн|chest|thorax|грудн[а-яё]+ клет|whole spine|ganze wirbel|вс(?:его|е отделы) позвон/),
 ];
 
@@ -144,7 +172,9 @@ const CT_RULES: Rule[] = [
   [region.CHEST, 'КТ', /грудной клетки/],
   [both(region.ABDOMEN, region.PELVIS), 'КТ', /малый таз/],
   [region.ABDOMEN, 'КТ', /брюшная/],
-  [brainWithMore, 'КТ', /головной мозг/],
+  [brainWith(VESSELS), 'КТ', /мозг с КТ-ангио/],
+  [brainWith(region.ORBITS), 'КТ', /мозг с орбит/],
+  [brainWith(region.SINUSES), 'КТ', /мозг с пазух/],
   NO_BRAIN,
   [region.BRAIN, 'КТ', /головной мозг/],
   WITHOUT_TEXT,
@@ -170,10 +200,51 @@ function rulesFor(study: StudyRecord): Rule[] {
   return modality === 'CT' ? CT_RULES : modality ? X_RAY_RULES : [];
 }
 
+const isOpen = ({ group }: ReportTemplate): boolean => group === 'Любая область';
+
+/** The second part of a name often tells more exactly what the first one says: «Малый таз, предстательная железа». */
+const ONE_PLACE = [
+  /^(?:Малый таз|Мягкие)/,
+  /^Позвоночник/,
+  /^Головной/,
+  /^Брюшная/,
+  /шеи$/,
+  /^КТ (?:органы грудной|ангиография лёг)/,
+];
+
+/** By the words of a name, the template of the first rule that fits. */
+function guessFrom(templates: readonly ReportTemplate[], study: StudyRecord) {
+  const rules = rulesFor(study).flatMap(([named, group, name]) => {
+    const template = templates.find((one) => one.group === group && name.test(one.name));
+    return template ? { named, template } : [];
+  });
+  return (name: string): ReportTemplate | undefined =>
+    rules.find(({ named }) => named.test(name.toLowerCase()))?.template;
+}
+
+/**
+ * «Поясничный отдел и тазобедренные суставы», «Кости таза»: the name tells what was examined, and no template describes it.
+ * The text on one region would be headed as if the other had not been examined.
+ */
+export function isBeyondTemplates(templates: readonly ReportTemplate[], study: StudyRecord): boolean {
+  const guess = guessFrom(templates, study);
+  const whole = guess(study.desc);
+  if (!whole) return false;
+  const name = study.desc.toLowerCase();
+  if (isOpen(whole)) return APART.test(name);
+  const parts = partsOf(name).flatMap((part) => {
+    const template = guess(part);
+    // «Рак молочной железы» behind a comma is no region.
+    return template && (!isOpen(template) || APART.test(part)) ? template : [];
+  });
+  const isBeside = (one: ReportTemplate) =>
+    one !== whole &&
+    !ONE_PLACE.some((place) => [one, whole].every(({ group, name }) => place.test(`${group} ${name}`)));
+  return parts.includes(whole) && parts.some(isBeside);
+}
+
 /** A ready text says that its region is normal, so a study of an unknown region starts without one. */
 export function guessTemplate(templates: readonly ReportTemplate[], study: StudyRecord): ReportTemplate | undefined {
-  const first = (group: string, name: RegExp) => templates.find((one) => one.group === group && name.test(one.name));
-  const rules = rulesFor(study);
   // Brain studies hold an angiography as well.
   const others = study.series.filter((one) => !auxiliarySeries(one) && !VESSELS.test(one.desc.toLowerCase()));
   const series = others.length ? others : study.series;
@@ -181,8 +252,8 @@ export function guessTemplate(templates: readonly ReportTemplate[], study: Study
   const names = [study.desc, [study.series[0]?.images[0]?.bodyPart, ...series.map(({ desc }) => desc)].join(' ')];
   // Nameless images that follow the heartbeat are of the heart.
   if (study.series.some(isHeartCine)) names.push('heart');
-  const guesses = names.flatMap((text) =>
-    rules.map(([found, group, name]) => found.test(text.toLowerCase()) && first(group, name)),
-  );
-  return guesses.find(Boolean) || (first('Любая область', /без готового/) ?? templates[0]);
+  const guessed = isBeyondTemplates(templates, study)
+    ? undefined
+    : names.map(guessFrom(templates, study)).find((template) => template !== undefined);
+  return guessed ?? templates.find(isOpen) ?? templates[0];
 }

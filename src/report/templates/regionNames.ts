@@ -10,7 +10,7 @@ export const anyOf = (...regions: RegExp[]) => new RegExp(regions.map(({ source 
 
 export const BRAIN = words(
   'brain|(?<!femoral |humeral |radial )head|cereb|encephal|stroke|epilep|kopf|^sch(?:ä|ae?)del|hirn|neurocran|^crani(?:al|um)#|^n?cct#|^cmrt#',
-  '^neuro#|^skull#|dementia|alzheim|^ms#|^scl[a-z]* mult|^чмт#|(?<!лицев[а-яё]{2,3} )^череп(?:а|ной)?#|деменц|демиелин|рассеянн',
+  '^neuro#|^skull#|dementia|alzheim|^ms#|^scl[a-z]* mult|^чмт#|(?<!(?:лицев|кост)[а-яё]+ )^череп(?:а|ной)?#|деменц|демиелин|рассеянн',
   'голов(?!к)|(?<!спинн[а-я]{2,3} |костн[а-я]{2,3} )мозг|^гм#|^г/м#|^г[.] ?м#|инсульт|эпилепс',
 );
 export const EAR = words(
@@ -46,7 +46,7 @@ export const CERVICAL_SPINE = words(
   '^c[ _-]?spine|cerv|zervik|^hw[sk]#|^csp|halswirbel|шейн|^шоп#|^ше[яи].*позвон|^neck.*(?:spine|vertebr)',
 );
 export const THORACIC_SPINE = words(
-  '^th?[ /-]?(?:l[ _-]?)?spine|thora[ck](?!ic outlet)|dorsal|^bw[sk]#|brustwirbel|грудн[а-яё]+ (?:и [а-яё-]+ )?отд|^гоп#',
+  '^th?[ /-]?(?:l[ _-]?)?spine|thora[ck](?!ic outlet)|dorsal|^bw[sk]#|brustwirbel|грудн[а-яё]+(?:(?:,| и) [а-яё-]+)* (?:отд|позвон)|^гоп#',
 );
 export const MYELOGRAPHY = words('myelogr|миелогр');
 export const SACRUM = words('coccy|sa[ck]rum|sa[ck]ral|kreuzbein|stei(?:ß|ss)bein|копчик|крестец|крестц');
@@ -57,7 +57,7 @@ export const CRANIOVERTEBRAL = words(
   '[ck]rani[a-z]*[ -]?(?:vert|[cz]erv)|^cvj|^c0[ -]?c[12]|^квп#|kopfgelenk|краниоверт',
 );
 
-export const SHOULDER = words('shoulder|schulter|^плеч');
+export const SHOULDER = words('shoulder|schulter|^плеч(?!ев[а-яё]+ кост)');
 export const ELBOW = words('elbow|ell(?:en)?bogen|cubit|лок(?:т|от)');
 export const WRIST = words('wrist|handgelenk|carp(?:al|us|i)#|луче-?запяст|запяст|кистев[а-яё]+ суст');
 export const HAND = words('^hands?#|^manus#|^finger|thumb|^кист(?:ь|и|ей)#|^пал(?:ец|ьц)');
@@ -80,21 +80,25 @@ export const NECK = words(
   '^neck|^hals#|^oral |tongue|halsweicht|larynx|pharynx|thyroid|parot|salivar|speichel|^ше[яию]#|гортан|глотк|щитовид|околоушн|слюнн|^язык|полост[а-яё]+ рта',
 );
 export const CHEST = words(
-  'chest|^торакс#|^cxr#|^hrct#(?!.*(?:temp|petr|ear))|^груд[ьи]#|thorax|lung|brustkorb|^pulmones#|^ог[кп]#|грудн[а-яё]+ (?:клет|полост|и брюшн)|^гр[. ]+кл|л[её]гк|^флюор|^флг#',
+  'chest|^торакс#|^cxr#|^hrct#(?!.*(?:temp|petr|ear))|^груд[ьи]#|thorax|lung|brustkorb|^pulmones#|^ог[кп]#|(?<!кост[а-яё]+ )грудн[а-яё]+(?: |, ?| ?/ ?| и )(?:клет|полост|брюшн)|^гр[. ]+кл|л[её]гк|^флюор|^флг#',
 );
 export const LUNG_ARTERIES = words(
   'ctp[ae]#|^кт[пл]а#|^pe#|^lae#|embol|pulmonary a|pulmonal[a-z]*[ -]?art|тэла|^ла#|л[её]гочн[а-яё]+ артер|ангиопульм',
   '(?:angio|^cta#).*(?:pulm|lung)|(?:pulm|lung).*(?:angio|^cta#)',
 );
+export const CHOLANGIOGRAPHY = words('mrcp|cholangio|холангио|хпг#');
 export const ABDOMEN = words(
   'abdom|^abd[ao]?#|liver|mrcp|cholangio|biliar|gallbl|pancrea|kidney|renal|urogra|urolith|stone|^kub#|spleen|adrenal|retroperit',
   'bauch|^leber|^niere|pankrea|^galle|hepar',
   'брюш|живот|^абдом|забрюш|печен|холангио|ж[её]лчн|холедох|^(?:мр-?)?хпг|^мрхпг|^почк|^почек|почечн|урограф|мочекам|мочевыводящ|мочев[а-я]+ (?:систем|пут)|уролит',
   'поджелуд|селез[её]н|надпочеч|^обп#',
 );
+/** Its bones are none of the pelvic organs. */
 export const PELVIS = words(
-  '^pelvi|^becken|^rect(?:um|al)|(?<!gall)bladder|^таз|^омт#|прям[а-яё]+ кишк|мочев[а-яё]+ пузыр',
+  '(?<!bony )^pelvi(?![a-z]* bone)|^becken(?!knoch)|^rect(?:um|al)|(?<!gall)bladder|(?<!кост[а-яё]+ )^таз|^омт#',
+  'прям[а-яё]+ кишк|мочев[а-яё]+ пузыр',
 );
+export const PELVIC_BONES = words('bony pelvi|^pelvi[a-z]* bone|^beckenknoch|кост[а-яё]+ таза');
 export const FISTULA = words('(?<!dural |av )fist[eu]l|свищ');
 export const PERINEUM = words(
   'perine|perian|^anal#|^anus#|pilonid|промежност|перианал|параректал|анальн|копчиков[а-яё]+ ход',

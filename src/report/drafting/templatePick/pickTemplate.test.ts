@@ -50,6 +50,13 @@ test('the pelvis is that of the patient', () => {
   expect([pick('Женский'), pick('Мужской')]).toEqual([WOMEN, MEN]);
 });
 
+test('a study that no template describes is told by nothing but the name of another one', () => {
+  const pick = (said: string) => PickTemplate(said, TEMPLATES, ANY, '', true)?.id;
+  expect(pick('Протрузия L4-L5, L5-S1 грыжа')).toBeUndefined();
+  expect(pick('МРТ поясничного отдела и крестцово-подвздошных суставов')).toBeUndefined();
+  expect(pick('МРТ коленного сустава')).toBe(KNEE);
+});
+
 test('no dictation leaves its own template', () => {
   const left = ALL_DICTATIONS.filter(([template, said]) => PickTemplate(said, TEMPLATES, template));
   expect(left).toEqual([]);

@@ -83,13 +83,15 @@ const regionOf = ({ id, group, name }: ReportTemplate): RegionRow | undefined =>
 
 /**
  * The template to switch to; null when the current one stays. Its region came from the study or from the doctor, so only
- * words that name another study outweigh it: findings of a neighbouring region are said in every report.
+ * words that name another study outweigh it: findings of a neighbouring region are said in every report. `isBeyond`: no
+ * template describes all that the study is known to show, so neither its findings nor a list of its regions tell one.
  */
 export function PickTemplate(
   said: string,
   templates: ReportTemplate[],
   currentId = '',
   sex = '',
+  isBeyond = false,
 ): ReportTemplate | null {
   const text = dPlain(said);
   const rows = REGIONS.filter(
@@ -101,6 +103,7 @@ export function PickTemplate(
   const isOpen = !current || current.group === 'Любая область';
   const own = isOpen ? undefined : regionOf(current);
   if (own && named.includes(own) && !(named[0]!.method && named[0] !== own)) return null;
+  if (isBeyond && named.length !== 1) return null;
   const picked = named[0] ?? (isOpen ? described(said, rows) : undefined);
   return (picked && picked !== own && templates.find(({ id }) => id === picked.id)) || null;
 }
