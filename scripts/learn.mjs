@@ -10,7 +10,7 @@ import { isMainThread, parentPort, Worker, workerData } from 'node:worker_thread
 import { reportCode } from './learning/code.mjs';
 import { context } from './learning/context.mjs';
 import { contradictions, figures as figuresOfReady, learnRun } from './learning/contradictions.mjs';
-import { changes, figuresOfChanges } from './learning/corrections.mjs';
+import { changes, figuresOfChanges, learnWithin } from './learning/corrections.mjs';
 import { figuresOf, marksBy, READER, readBy } from './learning/heldBack.mjs';
 import { learnPart } from './learning/learned.mjs';
 import { asWritten, dictations, examples } from './learning/material.mjs';
@@ -39,7 +39,7 @@ const ALONE = {
       'Percent of the untrue ready sentences that stay unasked beside findings held back, and of the true ones that go:',
   },
   corrections: {
-    learn: async () => ({ 'editor/learned-changes': await changes() }),
+    learn: async () => ({ 'editor/learned-changes': await changes((cues) => inThread('within', cues)) }),
     measure: async () => figuresOfChanges((await reportCode("export * from './editor/edited.ts'")).edited),
     tells: 'Percent of the breaths held back that change earlier words rightly, and wrongly:',
   },
@@ -53,6 +53,7 @@ const WORK = {
   part: ({ part, written }) => learnPart(part, examples(), from(written)),
   context: async (written) => ({ 'placing/learned-context': await context(from(written)) }),
   readyRun: learnRun,
+  within: learnWithin,
   learn: (name) => ALONE[name].learn(),
   read: async ({ share, shares }) => readBy(await reportCode(READER), share, shares),
   marksRead: async () => marksBy(await reportCode(READER)),

@@ -100,6 +100,22 @@ function changeIn({ said, meant, ...passage }, report) {
     : [{ ...passage, told: breaths.slice(0, at).join('\n'), order: breaths[at], left: leftBefore(at) }];
 }
 
+/** «Исправь на 3 мм · надпочечники обычные» also teaches without what follows the order. */
+function withoutRest({ told, order, left, ...passage }, report) {
+  const [words, end] = [report.wordsIn(order), ` ${textOf(told, report).split(' ').at(-1)} `];
+  const cut = words.findIndex(
+    ({ start }, i) => i > 1 && left.every((text) => text.endsWith(end + textOf(order.slice(start), report))),
+  );
+  if (cut < 0) return { ...passage, told, order, left };
+  const rest = textOf(order.slice(words[cut].start), report);
+  return {
+    ...passage,
+    told,
+    order: order.slice(0, words[cut].start).trim(),
+    left: left.map((text) => text.slice(0, -rest.length - 1)),
+  };
+}
+
 const ORDERS = fileURLToPath(new URL('orders/', import.meta.url));
 const markedDictations = () =>
   readdirSync(ORDERS)
@@ -216,15 +232,19 @@ function* turning(report, cues) {
     }
 }
 
-/** What `src/report/editor/learned-changes.json` holds. */
-export async function changes() {
+/** `cues`: what tells only that something changes. */
+export const learnWithin = async (cues) => learnRanker(turning(await code(), new Set(cues)));
+
+/** What `src/report/editor/learned-changes.json` holds. `within` learns what changes within a breath, at the same time. */
+export async function changes(within = learnWithin) {
   const report = await code();
   const { changesBy, isMarked, wordsIn } = report;
   const shown = passages().filter(({ isHeldBack }) => !isHeldBack);
-  const changing = shown.flatMap((passage) => changeIn(passage, report));
+  const changing = shown.flatMap((passage) => changeIn(passage, report)).map((one) => withoutRest(one, report));
   const orders = changing.filter(({ kind }) => kind === 'order');
   const cues = cuesIn(orders, report);
   const known = new Set(cues);
+  const ofWithin = within(cues);
   /** What an order names has to be there: another dictation that doesn't speak of it holds nothing that it may mean. */
   const ofOthers = orders.flatMap(({ told, order }, i) => {
     const namedIn = (text) =>
@@ -247,7 +267,7 @@ export async function changes() {
       yield { options };
     }
   }
-  return { of: await changesDigest(), cues, ...learnRanker(items()), within: learnRanker(turning(report, known)) };
+  return { of: await changesDigest(), cues, ...learnRanker(items()), within: await ofWithin };
 }
 
 /** How many of the breaths held back that change something do it rightly and wrongly, in percent. */
@@ -266,7 +286,10 @@ export async function figuresOfChanges(edited) {
       (one) => one.is === is,
     );
   return Object.fromEntries(
-    ['order', 'flow', 'said', 'hard'].map((kind) => [kind, { right: share(kind, 'right'), wrong: share(kind, 'wrong') }]),
+    ['order', 'flow', 'said', 'hard'].map((kind) => [
+      kind,
+      { right: share(kind, 'right'), wrong: share(kind, 'wrong') },
+    ]),
   );
 }
 

@@ -5,7 +5,7 @@ import { fileURLToPath } from 'node:url';
 import { bundled, reportCode } from './code.mjs';
 import { learnAnswer } from './logistic.mjs';
 import { learnRows } from './rows.mjs';
-import { heardReports, reports } from './sources.mjs';
+import { reports } from './sources.mjs';
 
 const HERE = fileURLToPath(new URL('orders/', import.meta.url));
 const REPORTS = fileURLToPath(new URL('reports/', import.meta.url));
@@ -73,7 +73,7 @@ const LEVELS = [3, 10, 80];
 const usualWords = lazily(() => {
   const times = new Map();
   const count = (words) => times.set(words, (times.get(words) ?? 0) + 1);
-  for (const line of [...reports(), ...heardReports()]) {
+  for (const line of reports()) {
     const words = line[0] === '#' ? [] : spokenWords(line.replace(/\[[^\]]*\]/g, ' ')).map(({ word }) => word);
     for (const [i, word] of words.entries()) {
       count(word);
@@ -202,7 +202,7 @@ export async function orders() {
 /** Changes with all that decides what is learned. */
 export async function ordersDigest() {
   const hash = createHash('sha256');
-  for (const text of [...texts(), ...reports(), ...heardReports()]) hash.update(text);
+  for (const text of [...texts(), ...reports()]) hash.update(text);
   for (const code of [CODE, `export * from '${fileURLToPath(import.meta.url)}'`]) hash.update(await bundled(code));
   return hash.digest('hex').slice(0, 16);
 }

@@ -287,6 +287,9 @@ export function amendedBy(told: string, said: string): string | undefined {
   const changed = amendedByAll(told, order);
   // «Лор смотрел, чисто там»
   const at = said.indexOf(beside);
-  const isOrder = ordersIn(said).some(({ start, end }) => start <= at && at + beside.length <= end);
+  // «Спазма нет» is told of the patient.
+  const isOrder =
+    !/^[а-яё]{4,} нет$/i.test(beside) &&
+    ordersIn(said).some(({ start, end }) => start <= at && at + beside.length <= end);
   return changed === undefined || !beside || isOrder ? changed : `${changed}\n${withMarksWritten(beside)}`;
 }

@@ -129,13 +129,16 @@ function takeBack(said: string, named?: string): void {
   if (!isOfPhrase || !dropLast()) undoLast();
 }
 
+/** «Вставь без смещения» asks for words. */
+const MEASURES = /мер|уг(?:ол|л)|длин|ширин|толщин|высот|диаметр|об[ъь]?[её]м|площад|плотност/i;
+
 /** «Вставь размер выпота». What isn't measured yet has a place that the next measurement fills. */
 function writeSize(said: string, named?: string): void {
   asOneStep(() => {
     // «Вставь размер в выпот» belongs behind what was said of that.
     const isTold = Boolean(named && isToldIn(dictated(), named));
     if (named && !isTold) write(named);
-    if (insertLast()) return;
+    if ((named && !isTold && !MEASURES.test(said)) || insertLast()) return;
     // «14 мм, вставь» has its size.
     const hasSize = /\d\s?(?:[мс]м)?$/.test(dictated()) && !isTold;
     if (!dictated() || hasSize || !/мер|встав|угол/i.test(said)) {

@@ -5,7 +5,7 @@ import type { ReportTemplate } from '../../base/records/report.ts';
 import { low } from '../../base/wordEdges.ts';
 import { distinct, sentencesOf } from '../language/forms.ts';
 import { contradiction } from '../templates/contradiction.ts';
-import { DOUBTFUL } from '../templates/contradictionTraits.ts';
+import { UNTRUE } from '../templates/contradictionTraits.ts';
 import templates from '../templates/templates.json';
 import { saysNormal, tellsOfFinding } from './normal.ts';
 import type { PlacedRemark } from './reportReader.ts';
@@ -133,7 +133,7 @@ export function withoutNorms(
     const { t, x = '' } = sections[at]!;
     const share = suits(text).find(({ to }) => to === at)?.share ?? 0;
     const ready = sentencesOf(plainOfTemplate(x));
-    return !saysNormal(text) && ready.some((sentence) => contradiction(text, t, sentence, share) > DOUBTFUL);
+    return !saysNormal(text) && ready.some((sentence) => contradiction(text, t, sentence, share) > UNTRUE);
   };
   const isTold = (at: number) => others.some((one) => one.to === at || isDoubted(one, at));
   // What is said of some organs alone concludes nothing for the whole study.

@@ -42,8 +42,8 @@ const COMMA_BEGINS = 0.12;
 const RATHER = Math.exp(0.2);
 const LEAST = 1e-3;
 
-/** «Печень:» in a line of its own */
-const HEADING = /^[^\n:]*:(?=\n|$)/;
+/** «Печень:», and what is told of it there or in the next line */
+const HEADING = /^[^\n:]*:(?=\s|$)/;
 
 /** «По сравнению с МРТ от 3 июня 2024 года миома выросла» speaks of the uterus. */
 export const COMPARED = /^(?:по|в) сравнени[юи] .*?\d{4}(?: год[а-я]+)? /i;

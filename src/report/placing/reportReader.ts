@@ -284,7 +284,8 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       // «Самый крупный в правой лобной доле» may as well be one of the foci that were told of there, «к нему» means the last one.
       const isNextToLast =
         /^н/.test(pointer ?? '') ||
-        (around.reliance > (pointer ? -1.5 : 1) && !remarks.some((one) => one.to === place.to));
+        (around.reliance > (pointer ? -1.5 : namedIn(heard).includes(place.to) ? 2.5 : 1) &&
+          !remarks.some((one) => one.to === place.to));
       const changed = sections.filter(
         (_, at) => segments[at] && remarks.some((one) => one.to === at && !saysNormal(one.text)),
       );

@@ -28,7 +28,7 @@ test('what is less surely untrue stays, and the doctor is asked to look at it', 
   const judged = judgedOf(
     'кт-головной-мозг',
     'Вещество головного мозга',
-    'Объёмное воздействие на соседние извилины',
+    'Извилины немного утолщены',
     'Оболочки и субарахноидальные пространства',
   );
   expect(judged.find(({ notation }) => notation.includes('не сдавлены'))).toMatchObject({
