@@ -17,7 +17,7 @@ import { saysNormal } from '../../placing/normal.ts';
 import { namesOnly } from '../../placing/organNames.ts';
 import { textOf } from '../../placing/remarks.ts';
 import { type PlacedRemark, readerOf } from '../../placing/reportReader.ts';
-import { ALL, type KnownSection, METHOD, OTHERS, WHOLE_STUDY } from '../../placing/reportSubjects.ts';
+import { ALL, HISTORY, type KnownSection, METHOD, OTHERS, WHOLE_STUDY } from '../../placing/reportSubjects.ts';
 import { isAdjective, isOblique, isPredicate } from '../../placing/wordForms.ts';
 import { plainWords, wordsOf } from '../../placing/words.ts';
 import templates from '../../templates/templates.json';
@@ -149,7 +149,9 @@ function* remarksIn(stretch: string, sections: readonly KnownSection[]): Steps<P
   if (opened) remarks.unshift({ text: textOf(opened), to: method });
   for (const remark of remarks) if (sections[remark.to]?.t === COMPARISON) remark.text = withoutTitle(remark.text);
   // Without ready text nothing else names it.
-  return study.trim() ? remarks.filter(({ text, to }) => sections[to]?.k || !onlyNamesStudy(text, study)) : remarks;
+  // «Контроль» tells why the study was made.
+  const isOwn = (to: number) => sections[to]?.k || sections[to]?.t === HISTORY;
+  return study.trim() ? remarks.filter(({ text, to }) => isOwn(to) || !onlyNamesStudy(text, study)) : remarks;
 }
 
 const needsAttention = (text: string): boolean =>
