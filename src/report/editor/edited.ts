@@ -231,15 +231,21 @@ export function freshIn(told: string, said: string): Word[] {
   return words.filter(isNew);
 }
 
+/** «Раньше не определялись» tells what was so, though it ends like «вернись». */
+const withoutPast = (said: string): string =>
+  said.replace(/(?<![а-яё])(?:не )?[а-яё]+л(?:ась|ись|ось|ся)(?![а-яё])/gi, '');
+
 /** «Извините» orders nothing. */
 const ordersChange = (said: string): boolean =>
-  wordsIn(said).some(({ text }) => isOrdering(text) && !ADVISES.test(text) && !/^(?:извин|прост)/.test(text));
+  wordsIn(withoutPast(said)).some(
+    ({ text }) => isOrdering(text) && !ADVISES.test(text) && !/^(?:извин|прост)/.test(text),
+  );
 
 /** What an order changes, or a breath that may as well speak of another finding; undefined where it isn't plain that it speaks of this one. */
 function amendedByAll(told: string, said: string): string | undefined {
   const isOrdered = ordersChange(said);
   // «Правая пазуха воздушная» behind «в левой пазухе киста» speaks of both.
-  const isMeant = isOrdered || (isMarked(said, cues) && !ONE_MORE.test(said) && !ADVISES.test(said));
+  const isMeant = isOrdered || (isMarked(withoutPast(said), cues) && !ONE_MORE.test(said) && !ADVISES.test(said));
   if (ADDS.test(said) || !isMeant) return undefined;
   // «Нет, слева» speaks of the last breath that has a side, but may go on with «справа нет».
   const isSide = /^(?:нет|вернее|точнее),? с(?:лева|права)$/i.test(said) && !/ нет$/i.test(told);
@@ -283,7 +289,7 @@ const LAST_SIDE = /(?:лев|прав)(?!.*(?:лев|прав))/is;
 
 /** What a breath changes that holds no correction of its own. */
 export function amendedBy(told: string, said: string): string | undefined {
-  const [order, beside] = isMarked(said, cues) ? apart(told, said) : [said, ''];
+  const [order, beside] = isMarked(withoutPast(said), cues) ? apart(told, said) : [said, ''];
   const changed = amendedByAll(told, order);
   // «Лор смотрел, чисто там»
   const at = said.indexOf(beside);
