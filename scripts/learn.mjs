@@ -10,13 +10,14 @@ import { isMainThread, parentPort, Worker, workerData } from 'node:worker_thread
 import { reportCode } from './learning/code.mjs';
 import { context } from './learning/context.mjs';
 import { contradictions, figures as figuresOfReady, learnRun } from './learning/contradictions.mjs';
-import { changes, figuresOfChanges, learnWithin } from './learning/corrections.mjs';
+import { changes, figuresOfChanges } from './learning/corrections.mjs';
 import { figuresOf, marksBy, READER, readBy } from './learning/heldBack.mjs';
 import { learnPart } from './learning/learned.mjs';
 import { asWritten, dictations, examples } from './learning/material.mjs';
 import { figuresOf as figuresOfOrders, orders, packedUsual } from './learning/orders.mjs';
 import { STEP } from './learning/packed.mjs';
 import { learnReading } from './learning/reading.mjs';
+import { learnSlips } from './learning/slips.mjs';
 import { sourcesDigest } from './learning/sources.mjs';
 import { writtenWords } from './learning/spellings.mjs';
 import { wordVectors } from './learning/vectors.mjs';
@@ -39,7 +40,7 @@ const ALONE = {
       'Percent of the untrue ready sentences that stay unasked beside findings held back, and of the true ones that go:',
   },
   corrections: {
-    learn: async () => ({ 'editor/learned-changes': await changes((cues) => inThread('within', cues)) }),
+    learn: async () => ({ 'editor/learned-changes': await changes() }),
     measure: async () => figuresOfChanges((await reportCode("export * from './editor/edited.ts'")).edited),
     tells: 'Percent of the breaths held back that change earlier words rightly, and wrongly:',
   },
@@ -53,7 +54,6 @@ const WORK = {
   part: ({ part, written }) => learnPart(part, examples(), from(written)),
   context: async (written) => ({ 'placing/learned-context': await context(from(written)) }),
   readyRun: learnRun,
-  within: learnWithin,
   learn: (name) => ALONE[name].learn(),
   read: async ({ share, shares }) => readBy(await reportCode(READER), share, shares),
   marksRead: async () => marksBy(await reportCode(READER)),
@@ -162,6 +162,7 @@ else {
   const only = process.argv[2];
   if (!only) await learnAll();
   if (only === 'reading') write({ 'placing/learned-reading': await learnReading() });
+  if (only === 'slips') write({ 'placing/learned-slips': await learnSlips() });
   if (only === 'context') write(await inThread(only, await writtenBreaths()));
   if (only in ALONE) write(await inThread('learn', only));
   const measured = Object.keys(ALONE).filter((name) => !only || only === name);

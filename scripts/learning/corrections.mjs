@@ -15,7 +15,6 @@ const CODE = `
   export { ordinalIn, sideOf, wordsIn } from './placing/changedWords.ts';
   export { isFinding } from './placing/learned.ts';
   export { usual } from './editor/orders.ts';
-  export { TURNS_BACK } from './language/corrections.ts';
   export { asWritten } from './language/spelling.ts';
 `;
 
@@ -196,47 +195,8 @@ const leftBy = (words, { from, to, now, turn }) =>
 /** So many of the options of a breath show what isn't meant. */
 const OPTIONS = 150;
 
-/** What the words behind «нет» and «ой» change in those of the same breath before them; most deny, or change nothing. */
-function* turning(report, cues) {
-  const turns = new RegExp(` ${report.TURNS_BACK}(?=[а-яё\\da-z])`, 'gi');
-  /** Others pause in every second place only. */
-  const joined = (text, first) =>
-    text.split('\n').reduce((all, breath, i) => all + (i % 2 === first ? '\n' : ' ') + breath);
-  const fromPassages = passages().flatMap(({ said, meant, isHeldBack }) => {
-    if (isHeldBack) return [];
-    const text = spoken(said, report);
-    const all = meant.map((one) => textOf(spoken(one, report), report));
-    const isSlip = !all.includes(textOf(text, report));
-    return [text, joined(text, 0), joined(text, 1)].map((text) => ({ text, meant: isSlip ? all : [] }));
-  });
-  const fromReports = [...reports(), ...heardReports()].map((line) => ({
-    text: joined(spoken(line.replace(/\[[^\]]*\] ?/g, '').replace(/ ?\/ ?/g, '\n'), report), hashOf(line) % 2),
-    meant: [],
-  }));
-  const seen = new Set();
-  for (const { text, meant } of [...fromPassages, ...fromReports])
-    for (const { 0: turn, index } of text.matchAll(turns)) {
-      const from = Math.max(...['\n', '. ', '; '].map((mark) => text.lastIndexOf(mark, index) + 1));
-      const end = index + /^.*?(?=[.!?;](?:\s|$)|\n|$)/.exec(text.slice(index))[0].length;
-      const [told, said] = [text.slice(from, index), text.slice(index, end)];
-      if (turn.includes('\n') || !told.trim() || seen.has(told + said)) continue;
-      seen.add(told + said);
-      const words = report.wordsIn(`${told}\n${said}`);
-      const [before, behind] = [text.slice(0, from), text.slice(end)].map((part) => textOf(part, report));
-      const options = report.changesWithin(words, report.wordsIn(told).length, cues).map((change) => {
-        const left = [before, leftBy(words, change), textOfWords(words.slice(change.newTo)), behind];
-        return { traits: change.traits(), isRight: meant.includes(left.filter(Boolean).join(' ')) };
-      });
-      // Another slip of the same passage tells nothing of this one.
-      if (!meant.length || options.some(({ isRight }) => isRight)) yield { options };
-    }
-}
-
-/** `cues`: what tells only that something changes. */
-export const learnWithin = async (cues) => learnRanker(turning(await code(), new Set(cues)));
-
-/** What `src/report/editor/learned-changes.json` holds. `within` learns what changes within a breath, at the same time. */
-export async function changes(within = learnWithin) {
+/** What `src/report/editor/learned-changes.json` holds. */
+export async function changes() {
   const report = await code();
   const { changesBy, isMarked, wordsIn } = report;
   const shown = passages().filter(({ isHeldBack }) => !isHeldBack);
@@ -244,7 +204,6 @@ export async function changes(within = learnWithin) {
   const orders = changing.filter(({ kind }) => kind === 'order');
   const cues = cuesIn(orders, report);
   const known = new Set(cues);
-  const ofWithin = within(cues);
   /** What an order names has to be there: another dictation that doesn't speak of it holds nothing that it may mean. */
   const ofOthers = orders.flatMap(({ told, order }, i) => {
     const namedIn = (text) =>
@@ -267,7 +226,7 @@ export async function changes(within = learnWithin) {
       yield { options };
     }
   }
-  return { of: await changesDigest(), cues, ...learnRanker(items()), within: await ofWithin };
+  return { of: await changesDigest(), cues, ...learnRanker(items()) };
 }
 
 /** How many of the breaths held back that change something do it rightly and wrongly, in percent. */

@@ -138,3 +138,15 @@ const dictationsIn = (areHeldBack, write) =>
 export const dictations = (write = asWritten) => dictationsIn(false, write);
 /** Nothing is learned from these. */
 export const heldBack = () => dictationsIn(true, asWritten);
+
+/** More dictations with the marks of an editor. Only the networks learn from these: the others would take too long. */
+export const dictated = () =>
+  readdirSync(`${HERE}dictated`)
+    .sort()
+    .flatMap((file) => [...linesIn(`dictated/${file}`)])
+    .flatMap(({ line, template }) =>
+      (template.isMirrored ? [line, mirrored(line)] : [line]).map((one) => ({
+        ...{ template, isReport: true, isSpoken: true, isEdited: true },
+        remarks: remarksIn(one, asWritten, true),
+      })),
+    );

@@ -8,13 +8,13 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { bundled, REPORT, reportCode } from './code.mjs';
 import { breathOf, COMMA, marked, NONE, STOP } from './marked.mjs';
-import { ADVICE, asWritten, CONCLUSION, dictations, templates, tokensOf } from './material.mjs';
+import { ADVICE, asWritten, CONCLUSION, dictated, dictations, templates, tokensOf } from './material.mjs';
 
 const CODE = "export * from './placing/wordTraits.ts';";
 const { placeOfPause, traitsOf } = await reportCode(CODE);
 
 /** All weights are within 127 of these. */
-const STEP = 1 / 160;
+export const STEP = 1 / 160;
 
 /** Whatever the study, these may be told. */
 const ALWAYS = ['Дополнительно', 'Исследование', 'Область исследования', ADVICE];
@@ -74,13 +74,13 @@ async function writeDictations(file) {
     ...{ kind: 'marked', template: -1, words, allowed, remarks: [] },
     paused: paused.map(Number),
   }));
-  for (const one of [...ofMarks, ...[...new Set(dictations())].map(itemOf)])
+  for (const one of [...ofMarks, ...[...new Set(dictations()), ...dictated()].map(itemOf)])
     if (one.words.length) out.write(`${JSON.stringify({ ...one, words: one.words.map(numberOf) })}\n`);
   await new Promise((resolve) => out.end(resolve));
   return [...numbers.keys()].map((word) => traitsOf(word));
 }
 
-const run = (command, args) =>
+export const run = (command, args) =>
   new Promise((resolve, reject) => {
     spawn(command, args, { stdio: 'inherit' })
       .once('error', reject)

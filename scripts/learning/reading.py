@@ -32,7 +32,7 @@ RATE = 1.5e-3
 DROPOUT = 0.3
 HIDE_TRAIT, HIDE_WORD = 0.15, 0.08
 # An editor's marks tell more than a writer's, who might as well have set others: how often each is shown in a round.
-TIMES = {"marked": 4, "edited": 4, "spoken": 1, "written": 0.35, "short": 1}
+TIMES = {"marked": 3, "edited": 5, "spoken": 1, "written": 0.35, "short": 1}
 SECTIONS_COUNT, ASKED_COUNT = 0.5, 0.3
 
 
@@ -176,13 +176,14 @@ class Network(nn.Module):
             yield linear.bias
         yield self.traits.weight[:-1]
 
-    def pack(self, step):
+    def write(self, path, step):
         weights = torch.cat([part.reshape(-1) for part in self.parts()]) / step
-        return weights.round().clamp(-127, 127).to(torch.int8).numpy().tobytes()
+        with open(path, "wb") as file:
+            file.write(weights.round().clamp(-127, 127).to(torch.int8).numpy().tobytes())
 
     @torch.no_grad()
-    def unpack(self, weights, step):
-        known = torch.from_numpy(np.frombuffer(weights, dtype=np.int8).astype(np.float32)) * step
+    def read(self, path, step):
+        known = torch.from_numpy(np.fromfile(path, dtype=np.int8).astype(np.float32)) * step
         for part in self.parts():
             part.copy_(known[: part.numel()].view(part.shape))
             known = known[part.numel() :]
@@ -248,38 +249,46 @@ def losses(network, batch):
     return of_marks, -shares.sum() / REMARKS, (of_answers * (asked >= 0)).sum() / REMARKS
 
 
-def teach(rank, dictations, about, path, steps):
+def meet(rank, path):
+    """Each process learns from its own share."""
     torch.set_num_threads(1)
     dist.init_process_group("gloo", init_method=f"file://{path}.meeting", rank=rank, world_size=PROCESSES)
-    torch.manual_seed(1)
-    network = Network(about)
-    if os.path.exists(path):
-        with open(path, "rb") as file:
-            network.unpack(file.read(), about["step"])
-    torch.manual_seed(rank)
-    all_weights = list(network.parameters())
-    learner = torch.optim.AdamW(all_weights, weight_decay=1e-4, betas=(0.9, 0.99))
-    told = batches(dictations[rank::PROCESSES], about, random.Random(rank))
+
+
+def learn(weights, losses_of, steps):
+    """Steps towards what is right for all processes."""
+    learner = torch.optim.AdamW(weights, weight_decay=1e-4, betas=(0.9, 0.99))
     lost = []
     for step in range(steps):
         for group in learner.param_groups:
             group["lr"] = RATE * min(1, (step + 1) / 100) * (0.51 + 0.49 * math.cos(math.pi * step / steps))
-        lost.append(torch.stack(losses(network, next(told))))
         learner.zero_grad()
-        (lost[-1] @ torch.tensor([1, SECTIONS_COUNT, ASKED_COUNT])).backward()
+        lost.append(losses_of())
+        lost[-1].sum().backward()
         lost[-1] = lost[-1].detach()
-        slopes = torch.cat([one.grad.reshape(-1) for one in all_weights])
+        slopes = torch.cat([one.grad.reshape(-1) for one in weights])
         dist.all_reduce(slopes)
-        for one in all_weights:
+        for one in weights:
             one.grad.copy_(slopes[: one.numel()].view(one.shape) / PROCESSES)
             slopes = slopes[one.numel() :]
-        nn.utils.clip_grad_norm_(all_weights, 1)
+        nn.utils.clip_grad_norm_(weights, 1)
         learner.step()
-        if rank == 0 and (step + 1) % 100 == 0:
+        if dist.get_rank() == 0 and (step + 1) % 100 == 0:
             print(f"{step + 1} of {steps} steps: {torch.stack(lost[-100:]).mean(0).numpy().round(4)}", flush=True)
+
+
+def teach(rank, dictations, about, path, steps):
+    meet(rank, path)
+    torch.manual_seed(1)
+    network = Network(about)
+    if os.path.exists(path):
+        network.read(path, about["step"])
+    torch.manual_seed(rank)
+    told = batches(dictations[rank::PROCESSES], about, random.Random(rank))
+    count = torch.tensor([1, SECTIONS_COUNT, ASKED_COUNT])
+    learn(list(network.parameters()), lambda: torch.stack(losses(network, next(told))) * count, steps)
     if rank == 0:
-        with open(path, "wb") as file:
-            file.write(network.pack(about["step"]))
+        network.write(path, about["step"])
 
 
 if __name__ == "__main__":

@@ -20,7 +20,17 @@ const isEdited = (file) => file.includes('edited');
 export const reports = () => reportLines((file) => !isEdited(file));
 
 /** Those, without the marks of an editor. */
-export const heardReports = () => reportLines(isEdited).map((line) => line.replace(/[{}]|[.,;?](?= |$)/g, ''));
+const unmarked = (lines) => lines.map((line) => line.replace(/[{}]|[.,;?](?= |$)/g, ''));
+export const heardReports = () => unmarked(reportLines(isEdited));
+
+/** All dictations as a recogniser gives them, a line each, without any marks. */
+export const heardDictations = () =>
+  [
+    ...heardReports(),
+    ...within(`${HERE}dictated/`, '.txt').flatMap((file) => unmarked(readFileSync(file, 'utf8').split('\n'))),
+  ]
+    .filter((line) => line.startsWith('['))
+    .map((line) => line.replace(/\[[^\]]*\] ?/g, ''));
 
 /** Changes with all that decides what the report learns: its texts, and the code that reads them and learns. `others`: files that the learner reads beside them. */
 export async function sourcesDigest(reading = READING, learner = 'learned.mjs', others = []) {

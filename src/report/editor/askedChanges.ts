@@ -5,12 +5,12 @@
  */
 import { lazily } from '../../base/lazily.ts';
 import { memoizeByText } from '../../base/memoizeByText.ts';
-import { leadingBack, ONE_MORE, PLAIN_FIX, takesBack } from '../language/corrections.ts';
+import { ONE_MORE, PLAIN_FIX, takesBack } from '../language/corrections.ts';
 import { isForm, likeness, sideOf, type Word, wordsIn } from '../placing/changedWords.ts';
-import { isFinding, isNoun, isSaidAbsent, isStructure } from '../placing/learned.ts';
+import { isFinding, isNoun, isStructure } from '../placing/learned.ts';
 import { alikeness } from '../placing/likeWords.ts';
 import { namesOrgan } from '../placing/organNames.ts';
-import { isAdverb, isOblique, OF_PLACE } from '../placing/wordForms.ts';
+import { isAdverb, OF_PLACE } from '../placing/wordForms.ts';
 import { inFormOf } from './inForm.ts';
 import { nominative } from './nominative.ts';
 import { isOrdering, usual } from './orders.ts';
@@ -80,11 +80,8 @@ const NEAR = 25;
 /** So far from each other are values that may have changed places. */
 const MOST_BETWEEN = 14;
 
-/**
- * `cues`: the words that only tell that something changes. The order begins at the word `turn`. What follows the new words goes on
- * with the report where the doctor turns back within what he says.
- */
-function changesAsked(words: readonly Word[], turn: number, cues: ReadonlySet<string>, goesOn = false): Change[] {
+/** `cues`: the words that only tell that something changes. The order begins at the word `turn`. */
+function changesAsked(words: readonly Word[], turn: number, cues: ReadonlySet<string>): Change[] {
   const over = words.length;
   const order = words.slice(turn);
   const text = (at: number) => words[at]?.text ?? (at < 0 ? '^' : '$');
@@ -92,21 +89,8 @@ function changesAsked(words: readonly Word[], turn: number, cues: ReadonlySet<st
   const begins = (at: number) => words[at - 1]?.breath !== words[at]?.breath;
   const isCueWord = (word: string) => cues.has(word) || isOrdering(word);
   const asSaid = order.map(({ text }) => text).join(' ');
-  const firstNew = turn + (goesOn ? wordsIn(leadingBack(asSaid)).length : 0);
-  const isCue = (at: number) => (goesOn ? at < firstNew : isCueWord(text(at)));
+  const isCue = (at: number) => isCueWord(text(at));
   const isPartOfNew = (at: number) => !isCue(at) || /not|prep/.test(kind(at));
-  // Where what is said goes on, nothing is lost of it but such words as «тоже».
-  const mayBegin = (at: number) => {
-    const skipped = words.slice(firstNew, at);
-    return (
-      !goesOn ||
-      (skipped.length < 4 &&
-        skipped.every(
-          (word, i) =>
-            word.kind === 'prep' || said[firstNew + i - turn]!.length > 0 || (word.kind === 'word' && !typeOf(word)),
-        ))
-    );
-  };
 
   // The breath that each word belongs to.
   const starts = words.map((_, at) => at);
@@ -166,7 +150,7 @@ function changesAsked(words: readonly Word[], turn: number, cues: ReadonlySet<st
   }
   for (let newFrom = turn; newFrom < over; newFrom++) {
     const now = words[newFrom]!;
-    if (now.kind === 'unit' || !mayBegin(newFrom) || !isPartOfNew(newFrom)) continue;
+    if (now.kind === 'unit' || !isPartOfNew(newFrom)) continue;
     for (let from = 0; from < turn; from++) {
       const was = words[from]!;
       if (!mayBeMeant(from) || !mayReplace(now, was)) continue;
@@ -178,21 +162,20 @@ function changesAsked(words: readonly Word[], turn: number, cues: ReadonlySet<st
         for (let to = from + 1; to <= min(turn, from + 4 + Number(newTo - newFrom > 4)); to++) {
           if (to > from + 1 && begins(to - 1)) break;
           const [length, old] = [newTo - newFrom, to - from];
-          const fits = length === old ? length === 1 || mayReplace(words[newTo - 1]!, words[to - 1]!) : isAll || goesOn;
+          const fits = length === old ? length === 1 || mayReplace(words[newTo - 1]!, words[to - 1]!) : isAll;
           if (fits && !(isPhrase && min(length, old) === 1)) put(from, to, newFrom, newTo);
         }
       }
     }
   }
   // All from some word on is said anew.
-  for (let newFrom = turn; newFrom < min(over, firstNew + 6); newFrom++)
+  for (let newFrom = turn; newFrom < min(over, turn + 6); newFrom++)
     for (let from = max(0, turn - 14); from < turn; from++)
-      // Whatever «простите» means, no whole remark goes.
-      if (mayBegin(newFrom) && !(goesOn && begins(from)) && mayReplace(words[newFrom]!, words[from]!)) {
+      if (mayReplace(words[newFrom]!, words[from]!)) {
         const now = words.slice(newFrom).map((word) => word.text);
         options.push({ from, to: turn, newFrom, newTo: over, now, way: 'anew' });
       }
-  const none = goesOn ? { newFrom: firstNew, newTo: firstNew } : { newFrom: over, newTo: over };
+  const none = { newFrom: over, newTo: over };
   for (let from = 0; from < turn; from++) {
     if (!mayBeMeant(from)) continue;
     const other = sideOf(words[from]!.bare) && otherSide(text(from));
@@ -207,17 +190,12 @@ function changesAsked(words: readonly Word[], turn: number, cues: ReadonlySet<st
     }
     for (let to = from + 1; to <= min(turn, from + 14) && (to === from + 1 || !begins(to - 1)); to++)
       if (
-        !goesOn &&
         (begins(from) || begins(to) || text(to - 1) === 'и' || (to - from < 3 && isNamedAt.has(to - 1))) &&
         (isOfWord || !leavesRest(words, from, to, turn)) &&
         !opposed.slice(from, to).includes(true)
       )
         options.push({ from, to, ...none, now: [], way: 'out' });
   }
-
-  const subject = words[starts[turn - 1]!]!.bare;
-  const isDenying = isOblique(subject) || isSaidAbsent(subject);
-  const absent = min(7, turn - 1 - words.slice(0, turn).findLastIndex(({ bare }) => isSaidAbsent(bare)));
 
   const isWithin = (from: number, to: number) => (places: readonly number[]) =>
     places.some((at) => at >= from && at < to);
@@ -226,7 +204,7 @@ function changesAsked(words: readonly Word[], turn: number, cues: ReadonlySet<st
     const [newFrom = 0, newTo = 0] = span.split(' ').map(Number);
     const others = order
       .map((word, i) => ({ word, at: turn + i, places: said[i]! }))
-      .filter(({ at }) => at < newFrom || (at >= newTo && !goesOn));
+      .filter(({ at }) => at < newFrom || at >= newTo);
     const isNew = ({ word, places }: (typeof others)[0]) =>
       !places.length && !isCueWord(word.text) && !/prep|unit/.test(word.kind);
     return { others, strange: others.filter(isNew) };
@@ -239,7 +217,7 @@ function changesAsked(words: readonly Word[], turn: number, cues: ReadonlySet<st
   });
   const namesIn = ({ from, newFrom, newTo }: Option) => {
     const upTo = namedIn(String(starts[from]!));
-    return (goesOn ? 0 : upTo[order.length]! - upTo[newTo - turn]!) + upTo[newFrom - turn]!;
+    return upTo[order.length]! - upTo[newTo - turn]! + upTo[newFrom - turn]!;
   };
   const named = options.map(namesIn);
   const mostNamed = max(0, ...named);
@@ -321,18 +299,6 @@ function changesAsked(words: readonly Word[], turn: number, cues: ReadonlySet<st
       `only ${was.kind} ${ofKind(start, stop) === 1} ${ofKind(0, turn) === 1} ${min(2, names)}`,
       `opposed ${opposed.slice(max(start, from - 3), from).includes(true)} ${opposed.slice(start, from).includes(true)} ${opposed.slice(to, stop).includes(true)}`,
     ].map((trait) => `${way === 'anew' || !isNew ? way : 'new'} ${trait}`);
-    if (goesOn) {
-      const before = to === turn ? now.at(-1)! : text(turn - 1);
-      traits.push(
-        `goes on ${to === turn} ${usualPair(before, text(newTo))}`,
-        `goes on ${kind(newTo)} ${kind(newTo + 1)}`,
-        `turns ${text(turn)} ${text(turn + 1)}`,
-        // «Узлов в левой доле нет в правой киста»
-        `absent ${text(turn)} ${absent} ${isDenying}`,
-        `absent ${text(turn)} ${absent} ${kind(newFrom)} ${was.kind} ${kind(newTo) === '$'}`,
-        `turns ${text(turn)} ${usualPair(text(turn), text(turn + 1))} ${usualPair(text(turn - 1), text(turn + 1))}`,
-      );
-    }
     for (const { word } of strange)
       traits.push(
         ...[was.kind, text(to)].map((beside, i) => `${i ? 'unit' : 'kind'} ${plain(word.bare).slice(0, 5)} ${beside}`),
@@ -431,10 +397,6 @@ export function changesBy(words: readonly Word[], turn: number, cues: ReadonlySe
   }));
   return [...own, ...ofBoth];
 }
-
-/** What the words behind «нет» or «ой» may change, and what of them goes on. */
-export const changesWithin = (words: readonly Word[], turn: number, cues: ReadonlySet<string>): Change[] =>
-  changesAsked(words, turn, cues, true);
 
 /** «14, не 12»: nobody finds a value absent. */
 const NOT_VALUE = /(?<![а-яё])не (?:(?:во?|на|до) )?(?:\d|[clst]h?\d|с?(?:прав|лев))/;

@@ -2,13 +2,13 @@
 /** Carries out «замени 13 на 15», «вернее в средней» and «размер кисты там 12»: the likeliest of all that may be meant. */
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import { plural } from '../../kit/wording/plural.ts';
-import { leadingBack, ONE_MORE, PLAIN_FIX } from '../language/corrections.ts';
+import { ONE_MORE, PLAIN_FIX } from '../language/corrections.ts';
 import { asWritten } from '../language/spelling.ts';
 import { withMarksWritten } from '../language/spokenMarks.ts';
 import { isForm, likeness, ordinalIn, type Word, wordsIn } from '../placing/changedWords.ts';
 import { isFinding, isStructure } from '../placing/learned.ts';
 import { rankerOf } from '../placing/ranker.ts';
-import { type Change, changesBy, changesWithin, FAR, isMarked } from './askedChanges.ts';
+import { type Change, changesBy, FAR, isMarked } from './askedChanges.ts';
 import learned from './learned-changes.json';
 import { withoutThing } from './named.ts';
 import { ADDS, isOrdering, ordersIn, usual } from './orders.ts';
@@ -18,10 +18,10 @@ import { endOfNewWords } from './wholeOrders.ts';
 export const cues = new Set(learned.cues);
 
 /**
- * So sure it has to be where the doctor orders a change, where words say that something changes, in a breath or within one, and there
- * behind «ой, нет», and where «нет, слева» names the side of the last breath.
+ * So sure it has to be where the doctor orders a change, where words say that something changes, and where «нет, слева» names the side of
+ * the last breath.
  */
-const SURE = { ordered: 0.65, marked: 0.7, within: 0.9, twice: 0.45, side: 0.4 };
+const SURE = { ordered: 0.65, marked: 0.7, side: 0.4 };
 
 /** So many words has a breath that changes something. */
 const LONGEST = 25;
@@ -139,49 +139,37 @@ function wordsInstead(words: readonly Word[], turn: number, old: readonly Word[]
     (old[0]!.kind !== 'number' || newTo - newFrom === old.length + (lacksUnit(to) ? 1 : 0));
 }
 
+const score = rankerOf(learned);
 /** The likeliest of all that a breath may change in what was told, and how sure that is. */
-const likeliestOf = (changesOf: typeof changesBy, score: ReturnType<typeof rankerOf>, goesOn = false) =>
-  memoizeByText((text): { text: string; sure: number } | undefined => {
-    const all = wordsIn(text);
-    const at = all.findIndex(({ start }) => start > text.lastIndexOf('\n'));
-    const words = all.slice(Math.max(0, at - FAR));
-    const turn = Math.min(at, FAR);
-    const texts = words.map((word) => word.text);
-    // Several ways lead to the same words.
-    const keyOf = ({ from, to, now, turn, newTo }: Change) =>
-      [...texts.slice(0, from), ...now, ...texts.slice(to, turn), ...(goesOn ? texts.slice(newTo) : [])].join(' ');
-    const results = new Map<string, { change: Change; most: number; odds: number }>();
-    const isShort = turn > 0 && (goesOn || words.length - turn <= LONGEST);
-    // «Ой, нет» itself is nothing new.
-    const firstNew = goesOn ? turn + wordsIn(leadingBack(texts.slice(turn).join(' '))).length : 0;
-    const changes = isShort ? changesOf(words, turn, cues).filter(({ newFrom }) => newFrom >= firstNew) : [];
-    const named = goesOn ? [] : changes.filter(isNamedBy(words, turn));
-    let sum = named.length ? 0 : 1;
-    for (const change of named.length ? named : changes) {
-      const odds = Math.exp(Math.min(50, score(change.traits())));
-      const left = keyOf(change);
-      const known = results.get(left);
-      const isBest = !known || odds > known.most;
-      results.set(left, {
-        change: isBest ? change : known.change,
-        most: isBest ? odds : known.most,
-        odds: odds + (known?.odds ?? 0),
-      });
-      sum += odds;
-    }
-    const [first, ...others] = results.values();
-    const best = first && others.reduce((best, one) => (one.odds > best.odds ? one : best), first);
-    const rest = best && goesOn ? text.slice(words[best.change.newTo - 1]!.end) : '';
-    return best && { text: withChange(text, words, best.change) + rest, sure: best.odds / sum };
-  });
-const likeliest = likeliestOf(changesBy, rankerOf(learned));
-const likeliestWithin = likeliestOf(changesWithin, rankerOf(learned.within), true);
-
-/** What was told with what the words behind «нет» or «ой» change in it, and those of them that go on. */
-export function turnedBack(told: string, said: string): string | undefined {
-  const found = ordersChange(said) ? undefined : likeliestWithin(`${told}\n${said}`);
-  return found && found.sure > (/^ой,? нет/i.test(said) ? SURE.twice : SURE.within) ? found.text : undefined;
-}
+const likeliest = memoizeByText((text): { text: string; sure: number } | undefined => {
+  const all = wordsIn(text);
+  const at = all.findIndex(({ start }) => start > text.lastIndexOf('\n'));
+  const words = all.slice(Math.max(0, at - FAR));
+  const turn = Math.min(at, FAR);
+  const texts = words.map((word) => word.text);
+  // Several ways lead to the same words.
+  const keyOf = ({ from, to, now, turn }: Change) =>
+    [...texts.slice(0, from), ...now, ...texts.slice(to, turn)].join(' ');
+  const results = new Map<string, { change: Change; most: number; odds: number }>();
+  const changes = turn > 0 && words.length - turn <= LONGEST ? changesBy(words, turn, cues) : [];
+  const named = changes.filter(isNamedBy(words, turn));
+  let sum = named.length ? 0 : 1;
+  for (const change of named.length ? named : changes) {
+    const odds = Math.exp(Math.min(50, score(change.traits())));
+    const left = keyOf(change);
+    const known = results.get(left);
+    const isBest = !known || odds > known.most;
+    results.set(left, {
+      change: isBest ? change : known.change,
+      most: isBest ? odds : known.most,
+      odds: odds + (known?.odds ?? 0),
+    });
+    sum += odds;
+  }
+  const [first, ...others] = results.values();
+  const best = first && others.reduce((best, one) => (one.odds > best.odds ? one : best), first);
+  return best && { text: withChange(text, words, best.change), sure: best.odds / sum };
+});
 
 /** What was told, with what an order changes; undefined where it isn't plain what is meant. */
 export function edited(told: string, said: string, least = SURE.ordered): string | undefined {

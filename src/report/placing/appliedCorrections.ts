@@ -6,14 +6,12 @@
 import type { Correction } from '../../base/records/drafts.ts';
 import { WORD_START } from '../../base/wordEdges.ts';
 import { inOneGo, type Steps } from '../../base/yielding.ts';
-import { amendedBy, turnedBack } from '../editor/edited.ts';
+import { amendedBy } from '../editor/edited.ts';
 import { NUMBERED } from '../language/belonging.ts';
 import { isReversed, PLAIN_FIX, THINKING, TURNS_BACK } from '../language/corrections.ts';
 import { dPlain } from '../language/forms.ts';
 import { isFormOf } from '../language/nearWords.ts';
 import { withHyphens } from '../language/spelling.ts';
-import { type Token, tokensOf } from './features.ts';
-import { marksBetween } from './heardDictation.ts';
 import { isFinding, isSaidAbsent, isStructure } from './learned.ts';
 import { namesOnly } from './organNames.ts';
 import { piecesOf } from './remarks.ts';
@@ -21,6 +19,7 @@ import { repairOf, startOf, written } from './repair.ts';
 import { restated } from './restated.ts';
 import { isName, isSame, type Word, wordsByRemark } from './saidWords.ts';
 import { saysMore } from './saysMore.ts';
+import { isMeant, withoutSlips } from './slips.ts';
 import { isPreposition } from './wordForms.ts';
 import { wordsOf } from './words.ts';
 
@@ -107,24 +106,6 @@ function corrected(told: string, { 0: turn, groups }: RegExpExecArray, after: st
   return text === told ? undefined : { text: whole + after.slice(end), correction };
 }
 
-/** So many characters around «нет» tell whether it denies. */
-const AROUND = 60;
-const UNLIKELY = 0.02;
-/** «Движения нет · правый желудочек 148 мл»: «нет» surely ends what was said before it, and takes nothing back. */
-function denies(told: string, turn: string, after: string): boolean {
-  if (!/^\s*нет[^а-яё]*\n/i.test(turn)) return false;
-  const before = told.slice(-AROUND).replace(/^\S*\s+/, '');
-  const near = before + turn + after.slice(0, AROUND);
-  const tokens = tokensOf(near);
-  const isPaused = ({ start }: Token, i: number) => !i || near.slice(tokens[i - 1]!.end, start).includes('\n');
-  const at = tokens.findIndex(({ start }) => start >= before.length);
-  const marks = marksBetween(
-    tokens.map(({ word }) => word),
-    tokens.map(isPaused),
-  );
-  return at > 0 && marks[at]!.none > 1 - UNLIKELY && (marks[at + 1]?.none ?? 1) < UNLIKELY;
-}
-
 /** The words that changed, and what they became. */
 function correctionOf(told: string, changed: string): Correction {
   const [was, now] = [told, changed].map((text) => text.split(/\s+/)) as [string[], string[]];
@@ -177,19 +158,6 @@ function byRules(told: string, turn: RegExpExecArray, after: string): Corrected 
   );
 }
 
-/** «Наклонена к ладони, нет, к тылу и вверх»: what the next words of the same breath change, and what goes on. */
-function asLearned(told: string, { 0: turn, groups }: RegExpExecArray, after: string): Corrected | undefined {
-  const was = /[^\n.!?;]*$/.exec(told)![0];
-  const said = SENTENCE.exec(after)![0];
-  // «Узлов слева нет, ой, справа киста»
-  const isDenied = /(?<![а-яё])нет[\s,]+[а-яё]+[\s,]*$/i.test(was + turn) && wordsOf(was).some(isSaidAbsent);
-  // «Не увеличена, а утолщена» may as well tell both.
-  const isMeant = was.trim() && !turn.includes('\n') && !groups!.named && !isDenied && !isPartOfSize(was, said);
-  const now = isMeant ? turnedBack(was, turn.trimStart() + said) : undefined;
-  const text = now && told.slice(0, told.length - was.length) + now + after.slice(said.length);
-  return text ? { text, correction: correctionOf(was, now!) } : undefined;
-}
-
 /** Those that no later one undid. */
 export function standing(fixed: readonly Correction[], text: string): Correction[] {
   const holds = (where: string, words: string) => ` ${dPlain(where)} `.includes(` ${dPlain(words)} `);
@@ -203,25 +171,25 @@ interface Applied {
 
 /** The text with the corrections that are plain, and what they changed. */
 export function* applyingCorrections(said: string): Steps<Applied> {
-  const fixed: Correction[] = [];
-  let text = withHyphens(said).replace(BROKEN_OFF, ' ');
+  const spoken = withoutSlips(withHyphens(said).replace(BROKEN_OFF, ' '));
+  const fixed = [...spoken.fixed];
+  let { text } = spoken;
   const turnFrom = (at: number) => {
     TURN.lastIndex = at;
     return TURN.exec(text);
   };
-  for (const correct of [byRules, asLearned])
-    for (let turn = turnFrom(0), next = 0; turn; turn = turnFrom(next)) {
-      yield;
-      const from = text.lastIndexOf(' ', turn.index - NEAR) + 1;
-      const end = turn.index + turn[0].length;
-      const [told, after] = [text.slice(from, turn.index), text.slice(end, end + NEAR)];
-      const found = denies(told, turn[0], after) ? undefined : correct(told, turn, after);
-      // «Камней нет, ой, справа»: the next word may turn back, too.
-      next = found ? from : turn.index + /^[^а-яё]*[а-яё]+/i.exec(turn[0])![0].length;
-      if (!found) continue;
-      text = text.slice(0, from) + found.text + text.slice(end + NEAR);
-      fixed.push(found.correction);
-    }
+  for (let turn = turnFrom(0), next = 0; turn; turn = turnFrom(next)) {
+    yield;
+    const from = text.lastIndexOf(' ', turn.index - NEAR) + 1;
+    const end = turn.index + turn[0].length;
+    const [told, after] = [text.slice(from, turn.index), text.slice(end, end + NEAR)];
+    const found = isMeant(text, turn.index, end) ? undefined : byRules(told, turn, after);
+    // «Камней нет, ой, справа»: the next word may turn back, too.
+    next = found ? from : turn.index + /^[^а-яё]*[а-яё]+/i.exec(turn[0])![0].length;
+    if (!found) continue;
+    text = text.slice(0, from) + found.text + text.slice(end + NEAR);
+    fixed.push(found.correction);
+  }
   return fixed.length ? { text, fixed: standing(fixed, text) } : { text: said, fixed };
 }
 

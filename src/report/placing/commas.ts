@@ -28,7 +28,7 @@ export function withCommas(text: string, surely = SURELY): string {
     if (/^\d/.test(word) && /^\d/.test(last.word)) return !between[i]!.trim();
     // «18 сентября 2024 года»
     if (/^\d{4}$/.test(word) && IS_MONTH.test(last.word)) return false;
-    return Math.log((1 - marks[i]!.none) / marks[i]!.none) > surely;
+    return Math.log(marks[i]!.comma / marks[i]!.none) > surely;
   };
   return tokens
     .map((token, i) => {

@@ -1,8 +1,9 @@
 /** What a whole dictation tells of its words, as `npm run learn reading` has learned it: which marks belong between them, and of what they speak. */
 import { lazily } from '../../base/lazily.ts';
 import { memoizeByText } from '../../base/memoizeByText.ts';
+import { bytesIn } from './learned.ts';
 import learned from './learned-reading.json';
-import { networkOf } from './readingNetwork.ts';
+import { networkOf, SIZE } from './readingNetwork.ts';
 import { placeOfPause, traitsOf } from './wordTraits.ts';
 
 /** How probable each is: none, a comma or a full stop. */
@@ -28,7 +29,10 @@ export interface Heard {
 
 /** Whether they rely on what was said last, and whether they belong to a conclusion. Only the first is asked yet. */
 const ASKED = 2;
-const network = lazily(() => networkOf(learned.weights, learned.step, 3, learned.titles.length + ASKED));
+const weights = lazily(() => bytesIn(learned.weights));
+const network = lazily(() => networkOf(weights(), learned.step, 3, learned.titles.length + ASKED));
+/** What the traits of the words tell, for others that read them. */
+export const traitWeights = (): Int8Array => weights().subarray(-SIZE * (placeOfPause(true) + 1));
 
 /** In each line stand the words of one breath. */
 function heardIn(lines: string): Heard {

@@ -2,11 +2,10 @@
  * A recurrent neural network that has read many dictations: two layers of gated units, which read from either end. `tell.wat` does
  * most of the arithmetic, and `scripts/learning/reading.py` learns the weights, which lie there as they do here.
  */
-import { bytesIn } from './learned.ts';
 import code from './tell.wat';
 
 /** So many numbers stand for a word, and as many for what is known of a place from one end. */
-const SIZE = 192;
+export const SIZE = 192;
 const BOTH = 2 * SIZE;
 /** What to hear of what was known, how much of that to keep, and what is new. */
 const GATES = 3 * SIZE;
@@ -28,9 +27,11 @@ export interface Reading {
 const PAGE = 2 ** 16;
 const sigmoid = (x: number): number => 1 / (1 + Math.exp(-x));
 
-/** `weights`: a byte for each, in steps of `step`; then those of the traits. So many marks there are, and answers to what is said. */
-export function networkOf(weights: string, step: number, marks: number, answers: number) {
-  const bytes = bytesIn(weights);
+/**
+ * `bytes`: the weights, in steps of `step`; then those of the traits, unless another network knows them already. So many marks there
+ * are, and answers to what is said.
+ */
+export function networkOf(bytes: Int8Array, step: number, marks: number, answers = 0, known?: Int8Array) {
   let free = 0;
   const room = (length: number): number => {
     free += length;
@@ -39,8 +40,9 @@ export function networkOf(weights: string, step: number, marks: number, answers:
   const matrix = (count: number, length: number): Matrix => ({ at: room((count + 1) * length), count, length });
   const layers = [SIZE, BOTH].map((size) => [0, 1].map(() => [matrix(size, GATES), matrix(SIZE, GATES)] as const));
   const ofMarks = [matrix(2 * BOTH, SIZE), matrix(SIZE, marks)] as const;
-  const ofAnswers = [matrix(2 * BOTH + SIZE, SIZE), matrix(SIZE, answers)] as const;
+  const ofAnswers = answers ? ([matrix(2 * BOTH + SIZE, SIZE), matrix(SIZE, answers)] as const) : undefined;
   const traits = free;
+  const ofTraits = known ?? bytes.subarray(traits);
 
   const memory = new WebAssembly.Memory({ initial: Math.ceil((4 * free) / PAGE) });
   const { exports } = new WebAssembly.Instance(new WebAssembly.Module(code), { page: { memory } });
@@ -79,7 +81,7 @@ export function networkOf(weights: string, step: number, marks: number, answers:
     all.fill(0, seen, free);
     for (const [n, places] of words.entries())
       for (const place of places)
-        for (let i = 0; i < SIZE; i++) all[seen + n * SIZE + i]! += bytes[traits + place * SIZE + i]! * step;
+        for (let i = 0; i < SIZE; i++) all[seen + n * SIZE + i]! += ofTraits[place * SIZE + i]! * step;
 
     for (const [n, ways] of layers.entries())
       for (const [way, [ofWord, ofKnown]] of ways.entries()) {
@@ -117,7 +119,7 @@ export function networkOf(weights: string, step: number, marks: number, answers:
           all[most + i] = Math.max(all[most + i]!, knownOf[at]!);
         }
         for (let at = from * SIZE; at < to * SIZE; at++) all[own + (at % SIZE)]! += seenOf[at]! / (to - from);
-        return answer(ofAnswers, traits, end);
+        return ofAnswers ? answer(ofAnswers, traits, end) : [];
       },
     };
   };

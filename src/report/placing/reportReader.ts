@@ -6,6 +6,7 @@ import { inOneGo, type Steps } from '../../base/yielding.ts';
 import { capitalised } from '../language/finishSentence.ts';
 import { distinct, dPlain } from '../language/forms.ts';
 import { oneLevel } from '../language/levels.ts';
+import { isFormOf } from '../language/nearWords.ts';
 import { pointerIn } from './context.ts';
 import { sideIn } from './contextTraits.ts';
 import { isFinding, isNoun, isStructure } from './learned.ts';
@@ -118,6 +119,14 @@ interface Named {
   to: number;
   rest: string;
   isSure?: boolean;
+}
+
+const LIKE = /(?<![а-яё])так(?:ой|ая|ое|ие) же(?: [а-яё]+[ыои][йеях])? ([а-яё]{4,})/i;
+/** «Слева такой же участок» is told where the last such one was. */
+function likeOneIn(text: string, remarks: readonly ReadRemark[]): ReadRemark | undefined {
+  const name = LIKE.exec(text)?.[1];
+  const isSame = (word: string) => name !== undefined && isFormOf(word, low(name));
+  return remarks.findLast((one) => one.to >= 0 && plainWords(one.text).some(isSame));
 }
 
 export function reportReader(sections: readonly KnownSection[]): ReportReader {
@@ -258,22 +267,26 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       const goesOn = last !== undefined && !remarks.at(-1)?.isNorm && leavesOutVerb(words, text, last.words);
       const isHeld = goesOn || named?.isSure || (last && isHeldBy(last, heard));
       const isRest = tellsOfRest(text) && namedIn(text).length > 0;
+      const like = isHeld || namedIn(heard).length ? undefined : likeOneIn(heard, remarks);
       const place = isHeld
         ? last!
-        : placed(
-            words,
-            text,
-            isRest ? undefined : last,
-            // «Признаков воспаления диска нет» behind the canal is told of no single level.
-            segments[last?.to ?? -1] || !saysNormal(text) ? segment : '',
-            found.length >= TELLING && text === heard && !COMPARED.test(text) ? around.titles : undefined,
-          );
+        : like
+          ? { subject: subjectOf(like), to: like.to }
+          : placed(
+              words,
+              text,
+              isRest ? undefined : last,
+              // «Признаков воспаления диска нет» behind the canal is told of no single level.
+              segments[last?.to ?? -1] || !saysNormal(text) ? segment : '',
+              found.length >= TELLING && text === heard && !COMPARED.test(text) ? around.titles : undefined,
+            );
       // «Мышцы норма · сухожилия тоже»
       const saysNorm = own.at(-1) === 'норма' || (own.at(-1) === 'тоже' && remarks.at(-1)?.isNorm === true);
       const isNorm = saysNorm && own.slice(0, -1).every((word) => isOfName(word) || heard.includes(capitalised(word)));
       // What is found now doesn't belong to what was before.
       const mayBeOfLast =
         !isHeld &&
+        !like &&
         !isRest &&
         place.to !== WHOLE_STUDY &&
         last &&
@@ -323,6 +336,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       const isApart = /\n\n$/.test(said.slice(0, start));
       const isNamed =
         !isApart &&
+        sections[to]?.k !== 'concl' &&
         sentence?.to === to &&
         before.length < LONG_NAME &&
         namesOnly(before) > 0 &&

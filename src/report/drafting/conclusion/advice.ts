@@ -37,9 +37,10 @@ const POINTS_BACK = /(?<![а-яё])(?:н?(?:его|ему|ими?|их|е[ейё
 /** «Первое обследование» may as well tell what the study was made for. */
 const SURELY = 3;
 export const isSurelyAdvice = (sentence: string): boolean => isOnlyAdvice(sentence) && advises(sentence) > SURELY;
-/** «Неврологу сообщил по телефону» rather tells what was done already. */
+/** «Неврологу сообщил по телефону» and «врачу сообщено» rather tell what was done already. */
 const isDone = (sentence: string): boolean =>
-  !isSurelyAdvice(sentence) && plainWords(sentence).some((word) => /[аеияу]ла?$/.test(word) && !isNoun(word));
+  plainWords(sentence).some((word) => /^(?:сообщ|переда|извещ|оповещ)ен/.test(word)) ||
+  (!isSurelyAdvice(sentence) && plainWords(sentence).some((word) => /[аеияу]ла?$/.test(word) && !isNoun(word)));
 
 /** What of a conclusion is told under the advice: what ends it, and between diagnoses what isn't only for the one before it. */
 export function advisedIn(sentences: readonly string[]): string[] {

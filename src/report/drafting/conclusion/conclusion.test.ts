@@ -116,7 +116,7 @@ test.each([
   expect(conclusionRange(said)?.text.replace(/\nрекоменд.*/, '')).toBe(conclusion);
 });
 
-test.fails('a conclusion gets no comma before what it says', () => {
+test('a conclusion gets no comma before what it says', () => {
   const said = 'заключение очаги в белом веществе\nдля демиелинизации нехарактерны';
   expect(dictatedConclusion(said, SECTIONS)).toBe('Очаги в белом веществе для демиелинизации нехарактерны.');
 });

@@ -95,7 +95,7 @@ describe('on this computer', () => {
   });
 
   test('a correction that stays in the text is pointed out, and no conclusion is made of it', async () => {
-    const said = 'Кисты печени 8, 12 и 15 мм, ой, 7 мм.';
+    const said = 'Киста печени 14 на 12 мм, ой, 13 мм.';
     const { attention, sections, secs } = await localDraft(ABDOMEN, said);
     expect([attention, impressionDraft(sections, secs, [said])]).toEqual([[said], '']);
   });
@@ -129,8 +129,10 @@ describe('on this computer', () => {
     );
     const left = wordsOf(asWritten(dictated));
     for (const word of placed) expect(left.splice(left.indexOf(word) >>> 0, 1)).toEqual([word]);
-    // Only headings and «так» are left over, and a conclusion that a later one replaced.
-    const shown = wordsOf(['заключение', 'рекомендации', 'так', ...Object.keys(texts), ...attention].join(' '));
+    // Only headings and what somebody says to himself are left over, and a conclusion that a later one replaced.
+    const shown = wordsOf(
+      ['заключение', 'рекомендации', 'так', 'подождите', 'поправлю', ...Object.keys(texts), ...attention].join(' '),
+    );
     expect(left.filter((word) => !shown.includes(word))).toEqual([]);
   });
 });
