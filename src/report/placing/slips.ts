@@ -200,7 +200,9 @@ function putRight(text: string, words: readonly Word[], slip: readonly Word[]) {
   // «По передней стенке 23 мм, нет, по задней 32»
   if (moved.some(({ was, now }) => /\d/.test(was) !== /\d/.test(now))) return undefined;
   const changes = anew?.change ? [anew.change] : moved;
-  if (!changes.every((change) => isPlain(text, change))) return undefined;
+  // «Нет» by itself may deny.
+  const mayDeny = !changes.length && gone.flat().some(({ word }) => /^(?:нет|не|без)$/.test(word));
+  if (mayDeny || !changes.every((change) => isPlain(text, change))) return undefined;
   const instead: Instead = new Map(slip.flatMap((word) => (word.fate === STAYS ? [] : [[word, '']])));
   for (const [i, run] of wrong.entries()) instead.set(run[0]!, moved[i]!.now);
   for (const [word, now] of anew?.instead ?? []) instead.set(word, now);
