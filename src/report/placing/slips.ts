@@ -83,9 +83,10 @@ function slipsOf(words: readonly Word[]): Word[][] {
   const isSure = ({ from, to }: { from: number; to: number }) => {
     const gone = words.slice(from, to).filter(({ fate }) => fate === GOES);
     const isTold = BACK.test(gone.map(({ word }) => word).join(' '));
-    // «Передней нижней мозжечковой артерии» names one; who begins anew says a word again, or another side.
+    // «Передней нижней мозжечковой артерии», «местами сужены, местами расширены»: only a side or a number is said anew.
     const next = words.slice(to, to + gone.length + 1);
-    const isAnew = gone.some(({ word }) => sideOf(word) || next.some((one) => one.word === word));
+    const isAgain = gone.some(({ word }) => next.some((one) => one.word === word));
+    const isAnew = gone.some(({ word }) => sideOf(word) || (isAgain && /[\d§]/.test(word)));
     const least = isTold ? SURE.told : isAnew ? SURE.untold : 1;
     return words.slice(Math.max(0, from - BESIDE), to + BESIDE).reduce((sure, word) => sure * word.sure, 1) > least;
   };
@@ -126,8 +127,12 @@ function isPlain(text: string, { was, now, from, to }: Change): boolean {
   // «Очаги в лобных долях, ой, желудочки расширены»
   const lead = tokensOf(before).at(-1)?.word ?? '';
   const isTorn = (isAdjective(lead) || isOblique(lead)) && was.at(-1) !== now.at(-1);
+  // «Уретра не расширена, ой, влагалище не расширено»
+  const isCut = /(?:^| )(?:не|без)$/.test(now);
   // «В левой доле, нет, справа» needs another form.
-  return now !== '' && !isLost && isAdverb(side!) === isAdverb(otherSide!) && !isPartOfSize && !isOther && !isTorn;
+  return (
+    now !== '' && !isCut && !isLost && isAdverb(side!) === isAdverb(otherSide!) && !isPartOfSize && !isOther && !isTorn
+  );
 }
 
 /** Whether «нет» denies: «камней больше 5 мм нет 4 мм песок», «эрозия · ну нет эрозии». */
