@@ -20,9 +20,16 @@ async function heardBy(listener: ViewerPage, sender: ViewerPage): Promise<unknow
 async function openSecond(first: ViewerPage): Promise<ViewerPage> {
   const { program } = first;
   await vi.waitUntil(() => program.platform.displays().length === 2);
-  await first.page.click('#monitor-mode');
-  await first.page.locator('#menu [data-id="two"]').click();
-  const window = await vi.waitUntil(() => [...program.windows.viewers].find((one) => one !== first.window));
+  const opened = () => [...program.windows.viewers].find((one) => one !== first.window);
+  // The browser may change the height of a window that has just opened, which closes the menu: then it is opened again.
+  const choose = async () => {
+    if (await first.run(() => document.querySelector<HTMLElement>('#menu')!.hidden))
+      await first.page.click('#monitor-mode');
+    const item = first.page.locator('#menu [data-id="two"]').setTimeout(1000);
+    await item.click().catch(() => undefined);
+    return vi.waitUntil(opened, { timeout: 3000 }).catch(() => undefined);
+  };
+  const window = await vi.waitUntil(choose, { timeout: 100_000 });
   return viewerPage(program, window);
 }
 
