@@ -17,19 +17,28 @@ async function heardBy(listener: ViewerPage, sender: ViewerPage): Promise<unknow
   return listener.window.evaluate('heard.splice(0)');
 }
 
+/**
+ * Picks from a menu until that has done what it should: the browser may change the height of a window that has just opened, which
+ * closes the menu.
+ */
+async function pick<T>(viewer: ViewerPage, button: string, entry: string, done: () => T | Promise<T>): Promise<T> {
+  const choose = async () => {
+    await viewer.page.click(button).catch(() => undefined);
+    await viewer.page
+      .locator(`#menu ${entry}`)
+      .setTimeout(1000)
+      .click()
+      .catch(() => undefined);
+    return vi.waitUntil(done, { timeout: 3000 }).catch(() => undefined);
+  };
+  return (await vi.waitUntil(choose, { timeout: 100_000 })) as T;
+}
+
 async function openSecond(first: ViewerPage): Promise<ViewerPage> {
   const { program } = first;
   await vi.waitUntil(() => program.platform.displays().length === 2);
   const opened = () => [...program.windows.viewers].find((one) => one !== first.window);
-  // The browser may change the height of a window that has just opened, which closes the menu: then it is opened again.
-  const choose = async () => {
-    if (await first.run(() => document.querySelector<HTMLElement>('#menu')!.hidden))
-      await first.page.click('#monitor-mode');
-    const item = first.page.locator('#menu [data-id="two"]').setTimeout(1000);
-    await item.click().catch(() => undefined);
-    return vi.waitUntil(opened, { timeout: 3000 }).catch(() => undefined);
-  };
-  const window = await vi.waitUntil(choose, { timeout: 100_000 });
+  const window = (await pick(first, '#monitor-mode', '[data-id="two"]', opened))!;
   return viewerPage(program, window);
 }
 
@@ -305,11 +314,14 @@ test('after a comparison with another patient the second monitor shows the one b
     setActive(app.viewports[0]!);
   });
   await first.settled();
-  const choose = async (entry: string) => {
-    await first.page.click('#btn-compare');
-    await first.page.locator(`#menu ::-p-text(${entry})`).click();
-  };
-  await choose('Boris');
+  const choose = (entry: string, isCompared: boolean) =>
+    pick(
+      first,
+      '#btn-compare',
+      `::-p-text(${entry})`,
+      async () => (await first.run(({ app }) => Boolean(app.compare))) === isCompared,
+    );
+  await choose('Boris', true);
   await first.until(({ app }) => app.compare);
   const second = await openSecond(first);
   const shown = () =>
@@ -317,7 +329,7 @@ test('after a comparison with another patient the second monitor shows the one b
   await expect.poll(shown).toEqual(['Boris', 'axial', expect.any(Number)]);
   await first.run(({ commandOf }) => commandOf('together')!.run());
 
-  await choose('Выключить сравнение');
+  await choose('Выключить сравнение', false);
   // That plane stands in the other viewport, not in the one being read.
   await expect.poll(shown).toEqual(['Anna', 'coronal', 1]);
 });
