@@ -124,6 +124,8 @@ def said_again(one, rng):
 
 
 class Network(nn.Module):
+    hidden = HIDE_WORD  # So much of what is said.
+
     def __init__(self, about):
         super().__init__()
         places, pauses = about["places"], about["pauses"]
@@ -140,20 +142,24 @@ class Network(nn.Module):
         self.hide = nn.Dropout(DROPOUT)
         nn.init.normal_(self.traits.weight, 0, 0.1)
 
-    def forward(self, words, pauses, remarks):
-        """Gives what speaks for each mark before each word, and for each section and answer of each remark."""
+    def hear(self, words, pauses, beside=0):
+        """What is seen of each word by itself, what is known of it among the others, and what speaks for each mark before it."""
         own, at = torch.unique(words, return_inverse=True)
         traits = self.traits(self.places[own])
         if self.training:
             traits = traits * (torch.rand(traits.shape[:2]) > HIDE_TRAIT).unsqueeze(-1) / (1 - HIDE_TRAIT)
         seen = traits.sum(1)[at]
         if self.training:
-            seen = seen * (torch.rand(words.shape) > HIDE_WORD).unsqueeze(-1)
+            seen = seen * (torch.rand(words.shape) > self.hidden).unsqueeze(-1)
         is_word = (words < len(self.places) - 1).unsqueeze(-1)
-        known, _ = self.reads(self.hide(seen + self.traits(self.pauses[pauses])) * is_word)
+        known, _ = self.reads(self.hide(seen + self.traits(self.pauses[pauses]) + beside) * is_word)
         known = self.hide(known)
         before = torch.cat([torch.zeros_like(known[:, :1]), known[:, :-1]], 1)
-        marks = self.marks(self.hide(torch.relu(self.between(torch.cat([before, known], 2)))))
+        return seen, known, self.marks(self.hide(torch.relu(self.between(torch.cat([before, known], 2)))))
+
+    def forward(self, words, pauses, remarks):
+        """Gives what speaks for each mark before each word, and for each section and answer of each remark."""
+        seen, known, marks = self.hear(words, pauses)
         is_said = remarks >= 0
 
         def together(numbers, how):

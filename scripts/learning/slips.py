@@ -6,7 +6,7 @@
 on from those that the file holds already.
 """
 import reading  # First: it sets how many threads the others take.
-from reading import HIDE_TRAIT, PROCESSES, SIZE, WORDS, Network
+from reading import PROCESSES, SIZE, WORDS, Network
 
 import json
 import os
@@ -24,12 +24,13 @@ AGAIN = 4
 SHARED = 20  # So many parts of the reading network come before those that only that needs.
 
 ROUNDS = 12
-HIDE_WORD = 0.05
 # How often each is shown in a round.
 TIMES = {"slips": 4, "corrections": 1, "none": 1, "made": 0.5}
 
 
 class Slips(Network):
+    hidden = 0.05
+
     def __init__(self, about):
         super().__init__({**about, "known": []})
         self.again = nn.Embedding(AGAIN, SIZE)
@@ -37,18 +38,8 @@ class Slips(Network):
         self.marks = nn.Linear(SIZE, FATES)
 
     def forward(self, words, pauses, again):
-        own, at = torch.unique(words, return_inverse=True)
-        traits = self.traits(self.places[own])
-        if self.training:
-            traits = traits * (torch.rand(traits.shape[:2]) > HIDE_TRAIT).unsqueeze(-1) / (1 - HIDE_TRAIT)
-        seen = traits.sum(1)[at]
-        if self.training:
-            seen = seen * (torch.rand(words.shape) > HIDE_WORD).unsqueeze(-1)
-        is_word = (words < len(self.places) - 1).unsqueeze(-1)
-        known, _ = self.reads(self.hide(seen + self.traits(self.pauses[pauses]) + self.again(again)) * is_word)
-        known = self.hide(known)
-        before = torch.cat([torch.zeros_like(known[:, :1]), known[:, :-1]], 1)
-        return self.marks(self.hide(torch.relu(self.between(torch.cat([before, known], 2)))))
+        _, _, fates = self.hear(words, pauses, self.again(again))
+        return fates
 
     def learned(self):
         """The words stay as the reading network knows them."""
