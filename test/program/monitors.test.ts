@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { gradient } from '../studies/phantoms.ts';
 import type { StudyDescription } from '../studies/study.ts';
-import { startViewer, type ViewerPage, viewerPage } from './viewerPage.ts';
+import { startOnTwoMonitors, type ViewerPage, viewerPage } from './viewerPage.ts';
 
 const viewOf = (viewer: ViewerPage) =>
   viewer.run(({ app: { active } }) => [active!.series!.desc, active!.index, active!.view.wc, active!.view.zoom]);
@@ -17,35 +17,17 @@ async function heardBy(listener: ViewerPage, sender: ViewerPage): Promise<unknow
   return listener.window.evaluate('heard.splice(0)');
 }
 
-/**
- * Picks from a menu until that has done what it should: the browser may change the height of a window that has just opened, which
- * closes the menu.
- */
-async function pick<T>(viewer: ViewerPage, button: string, entry: string, done: () => T | Promise<T>): Promise<T> {
-  const choose = async () => {
-    await viewer.page.click(button).catch(() => undefined);
-    await viewer.page
-      .locator(`#menu ${entry}`)
-      .setTimeout(1000)
-      .click()
-      .catch(() => undefined);
-    return vi.waitUntil(done, { timeout: 3000 }).catch(() => undefined);
-  };
-  return (await vi.waitUntil(choose, { timeout: 100_000 })) as T;
-}
-
 async function openSecond(first: ViewerPage): Promise<ViewerPage> {
   const { program } = first;
-  await vi.waitUntil(() => program.platform.displays().length === 2);
-  const opened = () => [...program.windows.viewers].find((one) => one !== first.window);
-  const window = (await pick(first, '#monitor-mode', '[data-id="two"]', opened))!;
+  await first.page.click('#monitor-mode');
+  await first.page.locator('#menu [data-id="two"]').click();
+  const window = await vi.waitUntil(() => [...program.windows.viewers].find((one) => one !== first.window));
   return viewerPage(program, window);
 }
 
 test('two viewers on two monitors follow each other without an echo', async () => {
-  vi.stubEnv('QUILLORA_BROWSER_FLAGS', '--screen-info={1400x900}{1400x900}');
   const image = { rows: 32, cols: 32, spacing: 1, phantom: gradient('col', 100) };
-  const first = await startViewer({
+  const first = await startOnTwoMonitors({
     series: [
       { ...image, description: 'thin', slices: 18, thickness: 1 },
       { ...image, description: 'thick', slices: 6, thickness: 3, spacing: 2 },
@@ -147,7 +129,6 @@ test('two viewers on two monitors follow each other without an echo', async () =
 });
 
 test('the second monitor turns to the patient of the first one, in its own grid', async () => {
-  vi.stubEnv('QUILLORA_BROWSER_FLAGS', '--screen-info={1400x900}{1400x900}');
   const slices = { slices: 3, rows: 16, cols: 16 };
   const study = (uid: string, id: string, date: string): StudyDescription => ({
     uid,
@@ -158,7 +139,7 @@ test('the second monitor turns to the patient of the first one, in its own grid'
       { description: `${uid} B`, ...slices },
     ],
   });
-  const first = await startViewer(
+  const first = await startOnTwoMonitors(
     study('1.1', 'Anna', '20260101'),
     study('1.2', 'Boris', '20260102'),
     study('1.3', 'Boris', '20250102'),
@@ -214,8 +195,10 @@ test('the second monitor turns to the patient of the first one, in its own grid'
 });
 
 test('a size measured on the second monitor goes to the report; a study closed there stays on the first one', async () => {
-  vi.stubEnv('QUILLORA_BROWSER_FLAGS', '--screen-info={1400x900}{1400x900}');
-  const first = await startViewer({ uid: '1.1', series: Array(2).fill({ slices: 3, rows: 64, cols: 64, spacing: 1 }) });
+  const first = await startOnTwoMonitors({
+    uid: '1.1',
+    series: Array(2).fill({ slices: 3, rows: 64, cols: 64, spacing: 1 }),
+  });
   const { program } = first;
   const second = await openSecond(first);
   await second.settled();
@@ -240,8 +223,10 @@ test('a size measured on the second monitor goes to the report; a study closed t
 });
 
 test('names that are hidden stay hidden on the second monitor and in the window of a program', async () => {
-  vi.stubEnv('QUILLORA_BROWSER_FLAGS', '--screen-info={1400x900}{1400x900}');
-  const first = await startViewer({ patient: { name: 'Anna' }, series: [{ slices: 8, thickness: 3, rows: 16 }] });
+  const first = await startOnTwoMonitors({
+    patient: { name: 'Anna' },
+    series: [{ slices: 8, thickness: 3, rows: 16 }],
+  });
   await first.page.click('.name-eye');
   const second = await openSecond(first);
   await first.run(({ commandOf }) => commandOf('orthoWin')!.run());
@@ -251,14 +236,13 @@ test('names that are hidden stay hidden on the second monitor and in the window 
 });
 
 test('linked windows on both monitors stay at one level: compared studies, and a patient left unlinked', async () => {
-  vi.stubEnv('QUILLORA_BROWSER_FLAGS', '--screen-info={1400x900}{1400x900}');
   const study = (uid: string, id: string, date: string, thickness: number, z: number): StudyDescription => ({
     uid,
     date,
     patient: { name: id, id },
     series: [{ description: 'T2', rows: 16, cols: 16, slices: 60 / thickness, thickness, centre: [0, 0, z] }],
   });
-  const first = await startViewer(
+  const first = await startOnTwoMonitors(
     study('1.1', 'Anna', '20260101', 2, 0),
     study('1.2', 'Boris', '20260101', 4, 0),
     study('1.3', 'Boris', '20250101', 2, 300),
@@ -300,10 +284,9 @@ test('linked windows on both monitors stay at one level: compared studies, and a
 });
 
 test('after a comparison with another patient the second monitor shows the one being read, at the level in sight', async () => {
-  vi.stubEnv('QUILLORA_BROWSER_FLAGS', '--screen-info={1400x900}{1400x900}');
   const slices = { rows: 16, cols: 16, slices: 6 };
   const axial = { ...slices, description: 'axial' };
-  const first = await startViewer(
+  const first = await startOnTwoMonitors(
     { patient: { name: 'Anna', id: 'A' }, series: [axial, { ...slices, description: 'coronal', plane: 'coronal' }] },
     { patient: { name: 'Boris', id: 'B' }, series: [axial] },
   );
@@ -314,14 +297,11 @@ test('after a comparison with another patient the second monitor shows the one b
     setActive(app.viewports[0]!);
   });
   await first.settled();
-  const choose = (entry: string, isCompared: boolean) =>
-    pick(
-      first,
-      '#btn-compare',
-      `::-p-text(${entry})`,
-      async () => (await first.run(({ app }) => Boolean(app.compare))) === isCompared,
-    );
-  await choose('Boris', true);
+  const choose = async (entry: string) => {
+    await first.page.click('#btn-compare');
+    await first.page.locator(`#menu ::-p-text(${entry})`).click();
+  };
+  await choose('Boris');
   await first.until(({ app }) => app.compare);
   const second = await openSecond(first);
   const shown = () =>
@@ -329,7 +309,7 @@ test('after a comparison with another patient the second monitor shows the one b
   await expect.poll(shown).toEqual(['Boris', 'axial', expect.any(Number)]);
   await first.run(({ commandOf }) => commandOf('together')!.run());
 
-  await choose('Выключить сравнение', false);
+  await choose('Выключить сравнение');
   // That plane stands in the other viewport, not in the one being read.
   await expect.poll(shown).toEqual(['Anna', 'coronal', 1]);
 });

@@ -140,3 +140,15 @@ export async function startViewer(...studies: StudyDescription[]): Promise<Viewe
   await viewer.settled();
   return viewer;
 }
+
+/** The same, with a second monitor beside the first. */
+export async function startOnTwoMonitors(...studies: StudyDescription[]): Promise<ViewerPage> {
+  const [width, height] = [1400, 900];
+  const screen = `{${width}x${height}}`;
+  vi.stubEnv('QUILLORA_BROWSER_FLAGS', `--screen-info=${screen}${screen}`);
+  const viewer = await startViewer(...studies);
+  await vi.waitUntil(() => viewer.program.platform.displays().length === 2);
+  // A window takes all the room of its screen in two steps, and the second one closes menus.
+  await vi.waitFor(() => expect(viewer.window.bounds).toEqual({ x: 0, y: 0, width, height }), LIMIT);
+  return viewer;
+}
