@@ -86,7 +86,9 @@ function slipsOf(words: readonly Word[]): Word[][] {
     // «Передней нижней мозжечковой артерии», «местами сужены, местами расширены»: only a side or a number is said anew.
     const next = words.slice(to, to + gone.length + 1);
     const isAgain = gone.some(({ word }) => next.some((one) => one.word === word));
-    const isAnew = gone.some(({ word }) => sideOf(word) || (isAgain && /[\d§]/.test(word)));
+    const isOtherSide = ({ word }: Word) =>
+      next.some((one) => sideOf(word) && sideOf(one.word) && sideOf(one.word) !== sideOf(word));
+    const isAnew = gone.some((one) => isOtherSide(one) || (isAgain && /[\d§]/.test(one.word)));
     const least = isTold ? SURE.told : isAnew ? SURE.untold : 1;
     return words.slice(Math.max(0, from - BESIDE), to + BESIDE).reduce((sure, word) => sure * word.sure, 1) > least;
   };
