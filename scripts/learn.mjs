@@ -2,11 +2,12 @@
 // measures how well that reads the dictations that were held back; which ready sentences a finding makes untrue; and which words are
 // said to the program. `npm run learn measure` only measures the first, after a change of the code; `npm run learn ready` learns only
 // the second, `npm run learn orders` only the third, `npm run learn corrections` only what a doctor means who changes something,
-// and `npm run learn context` only what the remarks before one tell of it. What reads whole dictations takes much longer, and is
-// learned only by `npm run learn reading`.
+// `npm run learn carried` only which remarks are silently told of a side or a level, and `npm run learn context` only what the remarks
+// before one tell of it. What reads whole dictations takes much longer, and is learned only by `npm run learn reading`.
 import { readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { availableParallelism } from 'node:os';
 import { isMainThread, parentPort, Worker, workerData } from 'node:worker_threads';
+import { carried, figuresOf as figuresOfCarried } from './learning/carried.mjs';
 import { reportCode } from './learning/code.mjs';
 import { context } from './learning/context.mjs';
 import { contradictions, figures as figuresOfReady, learnRun } from './learning/contradictions.mjs';
@@ -38,6 +39,17 @@ const ALONE = {
     measure: figuresOfReady,
     tells:
       'Percent of the untrue ready sentences that stay unasked beside findings held back, and of the true ones that go:',
+  },
+  carried: {
+    learn: async () => ({ 'placing/learned-carried': await carried() }),
+    measure: async () => {
+      const { learned, scorerOf } = await reportCode(
+        "export { scorerOf } from './placing/learned.ts'; export { default as learned } from './placing/learned-carried.json'",
+      );
+      return figuresOfCarried(scorerOf(learned.carries));
+    },
+    tells:
+      'Percent of the remarks held back that have to say their side or level and do, and of those that say one wrongly:',
   },
   corrections: {
     learn: async () => ({ 'editor/learned-changes': await changes() }),
@@ -135,7 +147,7 @@ async function learnAll() {
   /** They read with what is known by then. */
   const changes = Promise.all([words, counted]).then(() => inTurn('learn', 'corrections'));
   const ready = Promise.all([words, sections, normal]).then(() => inThread('learn', 'ready'));
-  const others = [inTurn('context', written), inTurn('learn', 'orders'), changes, ready];
+  const others = [inTurn('context', written), inTurn('learn', 'orders'), inTurn('learn', 'carried'), changes, ready];
   write(Object.assign({}, ...(await Promise.all(others))));
   const remarks = await Promise.all([sections, cuts, normal, advice, words]);
   write({ 'placing/learned': Object.assign(always, ...remarks) }, 1);

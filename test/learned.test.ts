@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { carriedDigest } from '../scripts/learning/carried.mjs';
 import { contextDigest } from '../scripts/learning/context.mjs';
 import figures from '../scripts/learning/figures.json';
 import { figuresOf, lostWords, marksBy, readBy } from '../scripts/learning/heldBack.mjs';
@@ -8,6 +9,7 @@ import { plan as planAnew } from '../src/report/drafting/local/plan.ts';
 import { asWritten } from '../src/report/language/spelling.ts';
 import learned from '../src/report/placing/learned.json';
 
+import carried from '../src/report/placing/learned-carried.json';
 import context from '../src/report/placing/learned-context.json';
 import reading from '../src/report/placing/learned-reading.json';
 import { saysNormal } from '../src/report/placing/normal.ts';
@@ -25,6 +27,7 @@ const plan: typeof planAnew = (sections, said) => {
 test('the report has learned from all that it reads now; else run `npm run learn`', async () => {
   expect(learned.of).toBe(await sourcesDigest());
   expect(context.of).toBe(await contextDigest());
+  expect(carried.of).toBe(await carriedDigest());
   expect(reading.of).toBe(await readingDigest());
 });
 

@@ -82,13 +82,18 @@ function withMarks(run: string, at: number, text: string): string {
 export const withLevelsWritten = (text: string, study = ''): string =>
   VERTEBRAE.reduce((all, { letter, said }) => all.replace(said, letter), withSacrum(text, study))
     .replace(BESIDE_ANOTHER, 'Th')
-    .replace(SHORT_PAIR, (whole, letter, n, k) =>
-      oneLevel(`${letter}${n}-${k}`) ? `${letter}${n}-${letter}${k}` : whole,
-    )
+    .replace(SHORT_PAIR, (whole, letter, n, k) => {
+      // S1-2 is one segment of the left lung.
+      const isOfOrgan = letter === 'S' && PART.exec(study)?.groups?.organ;
+      return !isOfOrgan && oneLevel(`${letter}${n}-${k}`) ? `${letter}${n}-${letter}${k}` : whole;
+    })
     .replace(DASH, '-')
     .replace(AFTER_BREATH, '-')
     .replace(/[^,.\n]+/g, (clause) => (OF_EACH.test(clause) ? clause.replace(BETWEEN_BODIES, ', ') : clause))
     .replace(RUN, withMarks);
+
+/** «L5» and «L4-L5», but not the root L5 */
+export const LEVELS = /(?<!кореш[а-я]+ |[a-zа-яё\d-])(?:Th|[CLS])\d\d?(?:-(?:Th|[CLS])?\d\d?)?(?!\d)/g;
 
 /** Where one part of the spine goes over into the next. A spine has four, five or six lumbar vertebrae. */
 const BETWEEN_PARTS = ['c7-t1', 't12-l1', 'l4-s1', 'l5-s1', 'l6-s1'];

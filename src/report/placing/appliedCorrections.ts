@@ -169,10 +169,18 @@ interface Applied {
   fixed: Correction[];
 }
 
+/** «Левой правой лобной области»: nobody means both. */
+const OTHER_SIDE = /(?<![а-яё])(прав|лев)(ой|ого|ому?|ую|ым|осторонн[а-яё]+) ((?!\1)(?:прав|лев)\2)(?= [а-яё])/gi;
+
 /** The text with the corrections that are plain, and what they changed. */
 export function* applyingCorrections(said: string): Steps<Applied> {
-  const spoken = withoutSlips(withHyphens(said).replace(BROKEN_OFF, ' '));
-  const fixed = [...spoken.fixed];
+  const sides: Correction[] = [];
+  const sided = withHyphens(said).replace(OTHER_SIDE, (_, side, ending, now) => {
+    sides.push({ was: `${side}${ending}`, now });
+    return now;
+  });
+  const spoken = withoutSlips(sided.replace(BROKEN_OFF, ' '));
+  const fixed = [...sides, ...spoken.fixed];
   let { text } = spoken;
   const turnFrom = (at: number) => {
     TURN.lastIndex = at;

@@ -1,10 +1,11 @@
 /** What a telegraphic remark names before its finding: «левый яичник киста 34 мм», «голова внутричерепного кровоизлияния нет». */
 import { withCommas } from './commas.ts';
 import { sideIn } from './contextTraits.ts';
+import type { Marks } from './heardDictation.ts';
 import { isFinding, isNoun, isSaidAbsent, isStructure } from './learned.ts';
 import { resemblesFinding, resemblesNormal } from './normal.ts';
 import { namesOnly, namesOrgan } from './organNames.ts';
-import { textOf } from './remarks.ts';
+import { asSaid } from './remarks.ts';
 import { isAdjective, isOblique, isPredicate, isPreposition, OF_PLACE } from './wordForms.ts';
 import { plainWords } from './words.ts';
 
@@ -53,7 +54,7 @@ const PERHAPS = -1.3;
 function isName(text: string): boolean {
   const isOfOther = (word: string) => word.startsWith('§') || (isOblique(word) && !resemblesNormal(word));
   const words = plainWords(text).filter((word, i) => !i || !isOfOther(word));
-  return namesOnly(words) > 0 && !(words.length === 1 && resemblesFinding(text));
+  return namesOnly(words) > 0 && !resemblesFinding(text);
 }
 
 /** «Яичники · правый 31 мм», «пазухи · слизистая до 6 мм» */
@@ -68,13 +69,12 @@ const tellsWhere = (rest: string): boolean =>
 /** «Суставы L4-L5, L5-S1» is a list, and «органы таза, насколько видно» says how surely it is told. */
 const GOES_ON = /^(?:Th|[CLS])\d|^насколько /i;
 
-/** The text of a remark, with a colon behind what it only names. */
-export function withNameLeading(said: string, surely?: number): string {
-  const [name = ''] = /^[^\n,:]+?(?=[\n,]| с(?:права|лева)(?![а-яё]))/.exec(withCommas(said, PERHAPS)) ?? [];
-  const rest = withCommas(said, surely)
-    .slice(name.length)
-    .replace(/^[\s,]+/, '');
+/** The text of a remark, with a colon behind what it only names. `marks`: those before its last words, as all that was said tells them. */
+export function withNameLeading(said: string, surely?: number, marks?: readonly Marks[]): string {
+  const [name = ''] = /^[^\n,:]+?(?=[\n,]| с(?:права|лева)(?![а-яё]))/.exec(withCommas(said, PERHAPS, marks)) ?? [];
+  const text = withCommas(said, surely, marks);
+  const rest = text.slice(name.length).replace(/^[\s,]+/, '');
   return isName(name) && !GOES_ON.test(rest) && (tellsOfOther(rest) || tellsWhere(rest) || tellsOfOne(name, rest))
-    ? `${textOf(name)}: ${textOf(rest)}`
-    : textOf(said, surely);
+    ? `${asSaid(name)}: ${asSaid(rest)}`
+    : asSaid(text);
 }

@@ -7,6 +7,7 @@ import { distinct, sentencesOf } from '../language/forms.ts';
 import { contradiction } from '../templates/contradiction.ts';
 import { UNTRUE } from '../templates/contradictionTraits.ts';
 import templates from '../templates/templates.json';
+import { isNoun } from './learned.ts';
 import { saysNormal, tellsOfFinding } from './normal.ts';
 import type { PlacedRemark } from './reportReader.ts';
 import { type KnownSection, WHOLE_STUDY } from './reportSubjects.ts';
@@ -65,13 +66,18 @@ function calledNormal(text: string): CalledNormal[] {
     const at = words.findIndex((word, i) => tells(word) || (i > 0 && isAdjective(word) && !isAdjective(words[i - 1]!)));
     // «Не увеличена, не уплотнена» tells more.
     if (!at) return [];
-    names.push(words.slice(0, at < 0 ? undefined : at).join(' '));
+    const name = words.slice(0, at < 0 ? undefined : at).join(' ');
+    // «Высота тел и дисков сохранена» speaks of one thing.
+    if (names.length && isNoun(names[0]!.split(' ', 1)[0]!) && /^\S+(?:ов|ев|ей|[ыи]х)(?: |$)/.test(name)) return [];
+    names.push(name);
     if (at < 0) continue;
-    const said = words.slice(at).join(' ');
+    const said = words
+      .slice(at)
+      .join(' ')
+      .replace(/^тоже (?=.)/, '');
     // «Поджелудочная обычная, проток не расширен» speaks of one organ.
     if (last && said !== 'тоже' && said !== last) return [];
     last ||= said;
-    if (!isUsual(last)) return [];
     called.push(...names.map((name, i) => ({ name: low(name), whole: withNoun(low(name), names[i + 1]), said: last })));
     names = [];
   }
@@ -121,7 +127,10 @@ export function withoutNorms(
 
   /** The organs of several sections that a remark only calls normal, as does the ready text of each. */
   function organsIn({ text, to }: ReadRemark): (CalledNormal & { to: number })[] {
-    const organs = calledNormal(text).map((one) => ({ ...one, to: sectionFor(one.whole) }));
+    const called = calledNormal(text);
+    const organs = called.every(({ said }) => isUsual(said))
+      ? called.map((one) => ({ ...one, to: sectionFor(one.whole) }))
+      : [];
     const own = distinct(organs.map((organ) => organ.to));
     return own.length > 1 && own.includes(to) && own.every(isNormalBefore) ? organs : [];
   }

@@ -4,11 +4,15 @@ import { lazily } from '../../base/lazily.ts';
 import type { ReportTemplate } from '../../base/records/report.ts';
 import templates from '../templates/templates.json';
 import { isFinding, isNoun, isStructure } from './learned.ts';
+import { OTHERS } from './reportSubjects.ts';
 import { isAdjective } from './wordForms.ts';
 import { plainWords } from './words.ts';
 
 const SIDE = /* no-i18n */ /^с(?:права|лева)$/;
-const described = (templates as ReportTemplate[]).flatMap(({ sections }) => sections.filter(({ k }) => !k));
+/** «Показания» and «Динамика» have no ready text, and name nothing that is there. «Другие органы» do. */
+const described = (templates as ReportTemplate[]).flatMap(({ sections }) =>
+  sections.filter(({ t, k, x }) => !k && (x || t === OTHERS)),
+);
 const names = lazily(() => {
   // «Свободная» tells how the fluid is.
   const words = described.flatMap(({ t, aliases = [] }) =>

@@ -5,7 +5,7 @@ import { withCommas } from './commas.ts';
 import { sideIn } from './contextTraits.ts';
 import { cutIntoRemarks, type Gap, type Part } from './cuts.ts';
 import { type Token, tokensOf } from './features.ts';
-import { heard, type Told } from './heardDictation.ts';
+import { heard, type Marks, type Told } from './heardDictation.ts';
 import { isNoun, isSaidAbsent } from './learned.ts';
 import { namesOnly } from './organNames.ts';
 import { isAdjective } from './wordForms.ts';
@@ -22,6 +22,8 @@ export interface Remark {
   isClause: boolean;
   /** What it speaks of as it stands among the others. */
   told(): Told;
+  /** Before each of its words. */
+  marks: readonly Marks[];
 }
 
 interface SaidWord extends Token {
@@ -130,6 +132,7 @@ export function* remarksIn(said: string, apart: Apart = () => 0): Steps<Remark[]
       isAfterBreath: first.paused,
       isClause: isAfterComma || (!first.begins && marks[from]!.comma > RATHER * marks[from]!.stop),
       told: () => told(from, to),
+      marks: marks.slice(from, to),
     };
   });
 }
@@ -141,7 +144,7 @@ const LINK = /^(?:(и|а(?! также)|но)|ну|да|итак|так(?! же|
 const inOneLine = (said: string): string =>
   said.replace(/\s*\n\s*/g, ' ').replace(/^(?:[\s,.;:]|[–—-]\s)+|[\s,;:–—-]+$/g, '');
 /** As the doctor said it, for the beginning of a sentence. */
-const asSaid = (said: string): string => inOneLine(said).replace(LINK, '');
+export const asSaid = (said: string): string => inOneLine(said).replace(LINK, '');
 
 /** The text of a clause keeps its link: «24 очага, а было 23». */
 export const withLink = (said: string, text: string): string => {
@@ -150,7 +153,7 @@ export const withLink = (said: string, text: string): string => {
 };
 
 /** The text of a remark, with its commas. */
-export const textOf = (said: string, surely?: number): string => asSaid(withCommas(said, surely));
+export const textOf = (said: string): string => asSaid(withCommas(said));
 
 /** The pieces of a text that are remarks, as they stand in it. */
 export function piecesOf(text: string, apart?: Apart): string[] {

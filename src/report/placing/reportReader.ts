@@ -4,8 +4,7 @@ import { memoizeByText } from '../../base/memoizeByText.ts';
 import { low } from '../../base/wordEdges.ts';
 import { inOneGo, type Steps } from '../../base/yielding.ts';
 import { capitalised } from '../language/finishSentence.ts';
-import { distinct, dPlain } from '../language/forms.ts';
-import { oneLevel } from '../language/levels.ts';
+import { dPlain, sentencesOf } from '../language/forms.ts';
 import { isFormOf } from '../language/nearWords.ts';
 import { pointerIn } from './context.ts';
 import { sideIn } from './contextTraits.ts';
@@ -16,6 +15,7 @@ import { type ReadRemark, withoutNorms } from './norms.ts';
 import { namesOnly, namesOrgan } from './organNames.ts';
 import { COMPARED, remarksIn, withLink } from './remarks.ts';
 import {
+  COMPARISON,
   HISTORY,
   isNamedIn,
   type KnownSection,
@@ -26,7 +26,8 @@ import {
   WHOLE_STUDY,
 } from './reportSubjects.ts';
 import { type Before, sharesOf } from './shares.ts';
-import { exceptFor, leavesOutVerb, pairsIn, spineOf } from './spine.ts';
+import { exceptFor, leavesOutVerb, levelIn, pairsIn, spineOf, withLevelNamed } from './spine.ts';
+import { plainOfTemplate } from './titles.ts';
 import { isAdjective, isPredicate, isPreposition } from './wordForms.ts';
 import { plainWords } from './words.ts';
 
@@ -69,6 +70,9 @@ export interface ReportReader {
 /** «Канал не сужен» is told of a level, «позвоночный канал не сужен» of all. */
 const OF_LEVEL = /(?<!позвоночн[а-я]+ )(?<!центральн[а-я]+ )канал/i;
 
+/** Each has a section of its own, and may be told of one level. */
+const WITHIN_SPINE = /канал|спинной мозг/i;
+
 /** «Остальное как в прошлый раз», «остальные диски без динамики» */
 const AS_BEFORE = /прошл|прежн|раньше|ранее|динамик/i;
 const OTHERWISE =
@@ -82,21 +86,10 @@ function tellsOfRest(text: string): boolean {
   return at >= 0 && plainWords(text.slice(0, at)).every((word) => isPreposition(word) || /^вс/.test(word));
 }
 
-const THIS_LEVEL = /(?<![а-яё])(?:на этом(?: же)? уровне|здесь|тут)(?: же)?(?![а-яё])/i;
 /** «Выше диски нормальные» is said of those above all with a finding. */
 const BEYOND = /^((?:вс[её] )?(?:выше|ниже))(?= (?:вс[её]|диски|сегменты|уровни|канал|отверстия)(?![а-яё]))/i;
 /** «Спинной мозг здесь не сдавлен» keeps its name. */
 const HERE = /^ (?:на этом|здесь|тут|там) /i;
-const LEVEL = /(?<!кореш[а-я]+ |[a-zа-яё\d-])(?:Th|[CLS])\d\d?(?:-(?:Th|[CLS])?\d\d?)?(?!\d)/g;
-/** The level that a text speaks of: the last pair of vertebrae, or the only one; empty for several. */
-function levelIn(text: string): string | undefined {
-  const all: readonly string[] = text.match(LEVEL) ?? [];
-  const levels = distinct(all);
-  // «L4 смещён относительно L5»
-  const both = levels.join('-');
-  return all.findLast((level) => level.includes('-')) ?? (oneLevel(both) ? both : levels.length > 1 ? '' : levels[0]);
-}
-
 /** A finding of which no section is so probable is left to the doctor. */
 const PROBABLE = 0.35;
 /** Else it may as well be said of what was described last. */
@@ -119,6 +112,12 @@ interface Named {
   to: number;
   rest: string;
   isSure?: boolean;
+}
+
+/** What a sentence says something of, if that is one word: «мочет» in «левый мочеточник расширен» and «мочеточники не расширены» */
+function subjectIn(words: readonly string[]): string {
+  const [subject = '', next = ''] = words.filter((word, i) => i > 0 || !sideIn(word));
+  return isStructure(subject) && (isPredicate(next) || isPreposition(next)) ? subject.slice(0, 6) : '';
 }
 
 const LIKE = /(?<![а-яё])так(?:ой|ая|ое|ие) же(?: [а-яё]+[ыои][йеях])? ([а-яё]{4,})/i;
@@ -166,6 +165,15 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     return named.find(({ to }) => sections[to]?.x || to === others)?.to === others;
   }
 
+  /** «Мочеточники не расширены» stands where the ready text says the same of them, whatever other studies have a section for. */
+  function readyFor(words: readonly string[], suited: number): number {
+    const subject = subjectIn(words);
+    if (!subject || low(sections[suited]?.x ?? '').includes(subject)) return suited;
+    const says = (sentence: string) => subjectIn(plainWords(sentence)) === subject;
+    const ready = sections.findIndex(({ k, x = '' }) => !k && sentencesOf(plainOfTemplate(x)).some(says));
+    return ready < 0 ? suited : ready;
+  }
+
   /** The subject of a remark, and its section. */
   function placed(
     words: readonly string[],
@@ -176,14 +184,20 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
   ) {
     const isThing = (word: string) =>
       isFinding(word) || (namesOrgan(word) && word !== 'органы') || (isStructure(word) && isNoun(word));
-    if (OTHERWISE.test(text) && !AS_BEFORE.test(text) && !words.some(isThing))
-      return { subject: last?.subject ?? -1, to: WHOLE_STUDY };
+    if (OTHERWISE.test(text) && !AS_BEFORE.test(text) && !words.some(isThing)) {
+      // «По сравнению с маем узел вырос, остальное без изменений»
+      const isCompared =
+        last && (sections[last.to]?.t === COMPARISON || /^(?:по|в) сравнении /.test(last.words.join(' ')));
+      return { subject: last?.subject ?? -1, to: isCompared ? last.to : WHOLE_STUDY };
+    }
     const told = plainWords(text.replace(COMPARED, ''));
     const shares = sharesFor(told.some((word) => isFinding(word) || isStructure(word)) ? told : words, last, topics);
     const subject = shares.indexOf(Math.max(...shares));
     const ofSame = shares.reduce((sum, share, s) => (subjects[s]!.to === subjects[subject]!.to ? sum + share : sum), 0);
     if (isOfNone(words)) return { subject: subjectOf({ to: others }), to: others };
-    const to = ofSame > PROBABLE ? sectionOf(subjects[subject]!.to, text, segment) : UNTOLD;
+    const suited = ofSame > PROBABLE ? sectionOf(subjects[subject]!.to, text, segment) : UNTOLD;
+    const isOfReady = suited >= 0 && !segments[suited] && (suited === others || saysNormal(text));
+    const to = isOfReady ? readyFor(words, suited) : suited;
     return { subject: segments[to] ? subjectOf({ to }) : subject, to };
   }
 
@@ -245,7 +259,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     let level = '';
     let isJoined = false;
     const found = yield* remarksIn(said, apart);
-    for (const { words: own, start, end, isClause, isAfterBreath, told: toldOfWords } of found) {
+    for (const { words: own, start, end, isClause, isAfterBreath, told: toldOfWords, marks } of found) {
       yield;
       const around = toldOfWords();
       const named = nameIn(said.slice(start, end));
@@ -258,11 +272,14 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       const isNamedAgain = named && remarks.at(-1)?.to === named.to && !/^\s*[:.\n]/.test(named.rest);
       const part = named && !isNamedAgain ? named.rest : said.slice(start, end);
       // «Тут артроз» points to nothing yet.
-      const heard = last ? withNameLeading(part) : withNameLeading(part).replace(/^(?:тут|здесь) (?!же )/i, '');
+      const spoken = withNameLeading(part, undefined, marks);
+      const heard = last ? spoken : spoken.replace(/^(?:тут|здесь) (?!же )/i, '');
       if (!heard) continue;
-      // In its own section it has to name the level.
+      const changed = sections.filter(
+        (_, at) => segments[at] && remarks.some((one) => one.to === at && !saysNormal(one.text)),
+      );
       const isOfLevel = level !== '' && levelIn(heard) === undefined;
-      const text = isOfLevel ? heard.replace(THIS_LEVEL, `на уровне ${level}`) : heard;
+      const text = withLevelNamed(heard, level, changed);
       const words = text === heard ? own : plainWords(text);
       const goesOn = last !== undefined && !remarks.at(-1)?.isNorm && leavesOutVerb(words, text, last.words);
       const isHeld = goesOn || named?.isSure || (last && isHeldBy(last, heard));
@@ -297,11 +314,14 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       // «Самый крупный в правой лобной доле» may as well be one of the foci that were told of there, «к нему» means the last one.
       const isNextToLast =
         /^н/.test(pointer ?? '') ||
-        (around.reliance > (pointer ? -1.5 : namedIn(heard).includes(place.to) ? 2.5 : 1) &&
+        // «Канал сужен» behind the joints of L4-L5 is told of that level, but not of the joints.
+        (!(
+          isOfLevel &&
+          !segments[last?.to ?? -1] &&
+          (segments[place.to] || WITHIN_SPINE.test(sections[place.to]?.t ?? ''))
+        ) &&
+          around.reliance > (pointer ? -1.5 : namedIn(heard).includes(place.to) ? 2.5 : 1) &&
           !remarks.some((one) => one.to === place.to));
-      const changed = sections.filter(
-        (_, at) => segments[at] && remarks.some((one) => one.to === at && !saysNormal(one.text)),
-      );
       // «Дуральный мешок сдавлен» behind a disc's finding: only there it tells the level.
       const tellsNoLevel =
         isOfLevel &&
@@ -325,7 +345,10 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       });
       last = { to, words, subject };
       // «На этом уровне» speaks of the last finding, not of all other levels, which are normal.
-      if (!saysNormal(text)) segment = pairsIn(levelIn(text) ?? '').at(-1) || segments[to] || segment;
+      const pairs = pairsIn(text);
+      // Nor does what is told next of several belong to the last of them.
+      if (!saysNormal(text))
+        segment = pairs.length > 1 ? '' : pairsIn(levelIn(text) ?? '').at(-1) || segments[to] || segment;
       const sentence = remarks.at(-1);
       // «Точка с запятой» that was said
       const isParted = /;\s*$/.test(said.slice(0, start));

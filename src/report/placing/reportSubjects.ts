@@ -6,7 +6,7 @@ import { distinct, sentencesOf } from '../language/forms.ts';
 import templates from '../templates/templates.json';
 import { titles } from './learned.ts';
 import { type Subject, sharesOf } from './shares.ts';
-import { plainOfTemplate, SEGMENT, titleKey } from './titles.ts';
+import { DISCS, plainOfTemplate, SEGMENT, titleKey } from './titles.ts';
 import { isPreposition } from './wordForms.ts';
 import { plainWords } from './words.ts';
 
@@ -36,10 +36,10 @@ const ADVICE = 'Рекомендации';
 export const METHOD = 'Методика';
 /** Why the study was made, and what was done before. */
 export const HISTORY = 'Показания';
+/** What has changed since the last study. */
+export const COMPARISON = 'Сравнение';
 /** The only section of a report without ready text. */
 export const ALL = 'Описание';
-/** Where the segments of a spine have no sections of their own, this tells of them. */
-export const DISCS = 'Межпозвонковые диски';
 
 const keyOf = (name: string): string => low(titleKey(name));
 

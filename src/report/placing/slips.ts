@@ -88,7 +88,9 @@ function slipsOf(words: readonly Word[]): Word[][] {
     const isAgain = gone.some(({ word }) => next.some((one) => one.word === word));
     const isOtherSide = ({ word }: Word) =>
       next.some((one) => sideOf(word) && sideOf(one.word) && sideOf(one.word) !== sideOf(word));
-    const isAnew = gone.some((one) => isOtherSide(one) || (isAgain && /[\d§]/.test(one.word)));
+    // «Прорвалась в левый желудочек, в правом желудочке крови нет»
+    const isInPlace = gone.every(({ word }, i) => word.slice(-2) === next[i]?.word.slice(-2) || /[\d§]/.test(word));
+    const isAnew = isInPlace && gone.some((one) => isOtherSide(one) || (isAgain && /[\d§]/.test(one.word)));
     const least = isTold ? SURE.told : isAnew ? SURE.untold : 1;
     return words.slice(Math.max(0, from - BESIDE), to + BESIDE).reduce((sure, word) => sure * word.sure, 1) > least;
   };
@@ -115,6 +117,8 @@ interface Change extends Correction {
   to: number;
 }
 
+const UNIT_BEHIND = /^ ?(?:[мс]м|%|[а-яё]{4,})/;
+
 /** Whether the new words fit into the place of the old ones, and it is plain that these are meant. */
 function isPlain(text: string, { was, now, from, to }: Change): boolean {
   const [before, behind] = [text.slice(0, from), text.slice(to)];
@@ -128,12 +132,25 @@ function isPlain(text: string, { was, now, from, to }: Change): boolean {
   const isLost = ['side', 'level', 'unit'].some((kind) => old.has(kind) && !other.has(kind));
   // «Очаги в лобных долях, ой, желудочки расширены»
   const lead = tokensOf(before).at(-1)?.word ?? '';
-  const isTorn = (isAdjective(lead) || isOblique(lead)) && was.at(-1) !== now.at(-1);
+  const isTorn =
+    ((isAdjective(lead) || isOblique(lead)) && was.at(-1) !== now.at(-1)) ||
+    // «Левой почки, ой, селезёнки»
+    (sideOf(lead) !== undefined && !isOblique(now) && !/^\d/.test(now));
+  // «В 7 сегменте 20 мм, нет, 8»
+  const isNumber =
+    /^\d+$/.test(now) && /(?<![-\d])\d [а-яё]{4,}[^\n]*$/.test(before) && !UNIT_BEHIND.test(behind.split(now).at(-1)!);
   // «Уретра не расширена, ой, влагалище не расширено»
   const isCut = /(?:^| )(?:не|без)$/.test(now);
   // «В левой доле, нет, справа» needs another form.
   return (
-    now !== '' && !isCut && !isLost && isAdverb(side!) === isAdverb(otherSide!) && !isPartOfSize && !isOther && !isTorn
+    now !== '' &&
+    !isCut &&
+    !isLost &&
+    isAdverb(side!) === isAdverb(otherSide!) &&
+    !isPartOfSize &&
+    !isOther &&
+    !isTorn &&
+    !isNumber
   );
 }
 

@@ -4,7 +4,7 @@ import { memoizeByText } from '../../base/memoizeByText.ts';
 import type { SectionHeading } from '../../base/records/report.ts';
 import { factLevels, factText } from '../language/factText.ts';
 import { distinct } from '../language/forms.ts';
-import { oneLevel } from '../language/levels.ts';
+import { LEVELS, oneLevel } from '../language/levels.ts';
 import { segmentLevel } from '../language/segments.ts';
 import { isFinding } from './learned.ts';
 import { saysNormal } from './normal.ts';
@@ -18,12 +18,43 @@ const SAME_LEVEL = /на этом(?: же)? уровне|(?<![а-яё])(?:зде
 const SEVERAL =
   /(?:диск|сегмент)(?:[иы]|ов|ам|ах)(?![а-яё])|уровнях|(?:два|три|четыре|[2-4]) (?:[а-яё]+ )?(?:диск|сегмент)а/i;
 
-const OTHERS = /(?:остальны|други|прочи)[ех] ((?:[а-яё]+ )?(?:диск|сегмент|уровн)[а-яё]+)/i;
+const THESE_LEVELS = /на (?:этих|тех)(?: же)?(?: [а-яё]+)? уровнях/i;
+const OTHERS = /(?:остальны|други|прочи)[ех] ((?:[а-яё]+ )?(?:диск|сегмент)[а-яё]+)/i;
+const OTHER_LEVELS = /(?<![а-яё])(?:остальных|других|прочих) уровнях/i;
 const LIST = new Intl.ListFormat('ru');
+/** «L4-L5 и L5-S1» */
+const levelsOf = (segments: readonly SectionHeading[]): string =>
+  LIST.format(segments.map(({ t }) => t.replace(/^\S+ /, '')));
+
+/** The level that a text speaks of: the last pair of vertebrae, or the only one; empty for several. */
+export function levelIn(text: string): string | undefined {
+  const all: readonly string[] = text.match(LEVELS) ?? [];
+  const levels = distinct(all);
+  // «L4 смещён относительно L5»
+  const both = levels.join('-');
+  return all.findLast((level) => level.includes('-')) ?? (oneLevel(both) ? both : levels.length > 1 ? '' : levels[0]);
+}
+
+const THIS_LEVEL = /(?<![а-яё])(?:на этом(?: же)? уровне|здесь|тут)(?: же)?(?![а-яё])/i;
+const AT_LEVEL = /^на этом(?: же)? уровне /i;
+/** Under another title «на этом уровне» has to name it, and «на этих двух уровнях» the last ones with findings. */
+export function withLevelNamed(text: string, level: string, changed: readonly SectionHeading[]): string {
+  const named = changed.length > 1 ? text.replace(THESE_LEVELS, `на уровнях ${levelsOf(changed.slice(-2))}`) : text;
+  // «На этом уровне грыжа спускается за тело S1» names another vertebra.
+  const isMeant = level && (levelIn(text) === undefined || AT_LEVEL.test(text));
+  return isMeant ? named.replace(THIS_LEVEL, `на уровне ${level}`) : named;
+}
+
 /** «Остальные диски не изменены» stands before the segments, and names those with findings: «диски, кроме L4-L5, не изменены». */
 export function exceptFor(segments: readonly SectionHeading[], text: string): string {
-  const names = LIST.format(segments.map(({ t }) => t.replace(/^\S+ /, '')));
-  return names ? text.replace(OTHERS, `$1, кроме ${names},`).replace(/,(?=[.,:]|$)/g, '') : text;
+  const names = levelsOf(segments);
+  const exceptions = `кроме ${names},`;
+  return names
+    ? text
+        .replace(OTHER_LEVELS, `всех уровнях, ${exceptions}`)
+        .replace(OTHERS, `$1, ${exceptions}`)
+        .replace(/,(?=[.,:]|$)/g, '')
+    : text;
 }
 
 /** The segments of the spine that a text names. Asked anew for every section that a remark may suit. */

@@ -34,8 +34,16 @@ export const settled = new WeakMap<StudyReport, string[]>();
 export const correctionsIn = (report: OpenReport): string =>
   [...report.sections.map(({ said, before }) => (before ? '' : textOf(said))), assistedIn(report)?.text ?? '']
     .flatMap((text) => sentencesOf(withCorrectionsJoined(text)))
-    .filter((sentence) => saysCorrection(sentence) || lacksSize(sentence))
+    .filter(isOpen)
     .join(' ');
+
+const isOpen = (sentence: string): boolean => saysCorrection(sentence) || lacksSize(sentence);
+const aboutOpen = (sentences: string): string[] => [
+  lacksSize(sentences)
+    ? 'В тексте не хватает размера. Впишите его или нажмите ещё раз, чтобы оставить место:'
+    : 'В тексте осталась поправка. Исправьте её или нажмите ещё раз, чтобы оставить:',
+  `«${sentences}»`,
+];
 
 /** In the simple window copying, Word and the notes take the draft in, too. Else the report leaves without it. */
 export const asLeaving = (report: OpenReport, action: DraftAction): OpenReport =>
@@ -109,17 +117,13 @@ export function questionBefore(held: StudyReport, action: DraftAction): Question
     return ask('all', 'Выберите раздел хотя бы для одной фразы или нажмите «Вернуть как было».');
   const behind = staysBehind(held, taken);
   if (behind) return ask('words', behind);
-  if (taken && needsReview(report, action)) return ask('draft', COMPARE_FIRST);
+  if (taken && needsReview(report, action)) {
+    const open = draft!.attention.filter(isOpen).join(' ');
+    return ask('draft', ...(open ? aboutOpen(open) : [COMPARE_FIRST]));
+  }
   if (impressionChanged(leaving)) return ask('conclusion', 'Чтобы продолжить, нажмите ещё раз.');
   const corrections = correctionsIn(leaving);
-  if (corrections && !settled.get(held)?.includes(corrections))
-    return ask(
-      'correction',
-      lacksSize(corrections)
-        ? 'В тексте не хватает размера. Впишите его или нажмите ещё раз, чтобы оставить место:'
-        : 'В тексте осталась поправка. Исправьте её или нажмите ещё раз, чтобы оставить:',
-      `«${corrections}»`,
-    );
+  if (corrections && !settled.get(held)?.includes(corrections)) return ask('correction', ...aboutOpen(corrections));
   if (action === 'accept') return null;
   return openOrdersIn(leaving).length ? ask('order') : templateDoubts().length ? ask('template') : null;
 }

@@ -2,7 +2,7 @@
 /** Of which segments of the spine a finding tells that stands in another section. */
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import { factLevels, factText } from '../language/factText.ts';
-import { DISCS } from '../placing/reportSubjects.ts';
+import { DISCS } from '../placing/titles.ts';
 import { clausesOf } from './foundIn.ts';
 
 /** So many vertebrae are above the first one of each part. */

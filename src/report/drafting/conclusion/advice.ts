@@ -40,13 +40,13 @@ export const isSurelyAdvice = (sentence: string): boolean => isOnlyAdvice(senten
 /** «Неврологу сообщил по телефону» and «врачу сообщено» rather tell what was done already. */
 const isDone = (sentence: string): boolean =>
   plainWords(sentence).some((word) => /^(?:сообщ|переда|извещ|оповещ)ен/.test(word)) ||
-  (!isSurelyAdvice(sentence) && plainWords(sentence).some((word) => /[аеияу]ла?$/.test(word) && !isNoun(word)));
+  (!isSurelyAdvice(sentence) && plainWords(sentence).some((word) => /[аеияу]л[аи]?$/.test(word) && !isNoun(word)));
 
 /** What of a conclusion is told under the advice: what ends it, and between diagnoses what isn't only for the one before it. */
 export function advisedIn(sentences: readonly string[]): string[] {
   const diagnosed = Math.max(
     0,
-    sentences.findLastIndex((one) => !isOnlyAdvice(one)),
+    sentences.findLastIndex((one) => !isOnlyAdvice(one) && !isDone(one)),
   );
   const isForAll = (one: string) => isSurelyAdvice(one) && !namesNoOrgan(one) && !POINTS_BACK.test(one);
   return sentences.filter((one, i) => (i > diagnosed ? !isDone(one) : i < diagnosed && isForAll(one)));

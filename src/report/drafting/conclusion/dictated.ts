@@ -3,11 +3,12 @@
 import type { SectionHeading, SectionKind } from '../../../base/records/report.ts';
 import { low, WORD_END, wholeWord } from '../../../base/wordEdges.ts';
 import { asSentence, dPlain } from '../../language/forms.ts';
+import { withCommas } from '../../placing/commas.ts';
 import { isFinding, isNoun, isStructure } from '../../placing/learned.ts';
 import { withNameLeading } from '../../placing/nameAhead.ts';
 import { namesOrgan } from '../../placing/organNames.ts';
-import { piecesOf } from '../../placing/remarks.ts';
-import { isAdjective, isOblique, isPredicate } from '../../placing/wordForms.ts';
+import { asSaid, piecesOf } from '../../placing/remarks.ts';
+import { isAdjective, isOblique, isPredicate, OF_PLACE } from '../../placing/wordForms.ts';
 import { plainWords } from '../../placing/words.ts';
 import { draftSpeech } from '../spokenOrders.ts';
 import { areApart, isAdvice, isDiagnosis, namesNoOrgan } from './advice.ts';
@@ -137,7 +138,10 @@ function inBreaths(text: string): string[] {
 function sentencesSaid(text: string): string[] {
   const sentences: string[] = [];
   for (const piece of withReasons(inBreaths(text.replace(LEAD_IN, '')))) {
-    const sentence = withNameLeading(piece, PERHAPS);
+    const named = withNameLeading(piece, PERHAPS);
+    // «Инородное тело пазухи, периапикальный очаг у 16 зуба» are two.
+    const isList = plainWords(named.split(': ')[1] ?? '').some((word) => OF_PLACE.test(word));
+    const sentence = isList ? asSaid(withCommas(piece, PERHAPS)) : named;
     if (sentences.length && goesOnWithList(sentences.at(-1)!, sentence))
       sentences.push(`${sentences.pop()}, ${sentence}`);
     else sentences.push(sentence);

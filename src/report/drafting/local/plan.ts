@@ -11,13 +11,22 @@ import { isFormOf } from '../../language/nearWords.ts';
 import { asWritten } from '../../language/spelling.ts';
 import { namesOnlyStudy, studyOpened } from '../../placing/anyReport.ts';
 import { applyingCorrections, standing } from '../../placing/appliedCorrections.ts';
+import { withPlacesCarried } from '../../placing/carried.ts';
 import { sideIn } from '../../placing/contextTraits.ts';
 import { isNoun, isStructure } from '../../placing/learned.ts';
 import { saysNormal } from '../../placing/normal.ts';
 import { namesOnly } from '../../placing/organNames.ts';
 import { textOf } from '../../placing/remarks.ts';
 import { type PlacedRemark, readerOf } from '../../placing/reportReader.ts';
-import { ALL, HISTORY, type KnownSection, METHOD, OTHERS, WHOLE_STUDY } from '../../placing/reportSubjects.ts';
+import {
+  ALL,
+  COMPARISON,
+  HISTORY,
+  type KnownSection,
+  METHOD,
+  OTHERS,
+  WHOLE_STUDY,
+} from '../../placing/reportSubjects.ts';
 import { isAdjective, isOblique, isPredicate } from '../../placing/wordForms.ts';
 import { plainWords, wordsOf } from '../../placing/words.ts';
 import templates from '../../templates/templates.json';
@@ -27,7 +36,7 @@ import { conclusionRange, dictatedConclusion, withoutAlsoConcluded } from '../co
 import { isTalk, namesSide, onlyNamesStudy, studyWords } from '../pieces/idleWords.ts';
 import { conclusionIndex } from '../sections.ts';
 import { soundsGarbled } from './misheard.ts';
-import { withAdviceApart, withComparedTold } from './saidLater.ts';
+import { withAdviceApart, withBackReferences } from './saidLater.ts';
 
 export interface RoutingPlan {
   items: { id: number; to: number; text: string }[];
@@ -109,6 +118,8 @@ function withSides(remarks: readonly PlacedRemark[], sections: readonly KnownSec
     const subject = words.find((word) => !isAdjective(word)) ?? '';
     const isOfBoth =
       (isStructure(subject) && /(?:[ыи]|жилия|[ая]х)$/.test(subject)) ||
+      // «Хрящ вертлужных впадин»
+      words.some((word, i) => /[а-я]{3}[ыи]х$/.test(word) && isStructure(words[i + 1] ?? '')) ||
       (isOfPair && words.some((word) => OF_BOTH.test(word)));
     const sides = distinct(words.flatMap((word) => sideIn(word) ?? []));
     if (isOfPair && sides.length === 1) [side, told] = [`с${sides[0] === 'лев' ? 'лева' : 'права'}`, [to]];
@@ -130,7 +141,6 @@ function withSides(remarks: readonly PlacedRemark[], sections: readonly KnownSec
   return sided.filter(({ text }) => text);
 }
 
-const COMPARISON = 'Сравнение';
 /** «По сравнению с КТ от 15.01.2025» is no sentence, and its section's title says what the study is for. */
 const withoutTitle = (text: string): string =>
   text.replace(/^(?:(?:по|в|при) )?сравнени[еюи] с (исследовани|[а-я]*[кр]т)(?:ем)?(?= [^,]*от [\d.]+$)/i, (_, study) =>
@@ -145,7 +155,8 @@ function* remarksIn(stretch: string, sections: readonly KnownSection[]): Steps<P
   const opened = studyOpened(line);
   const said = withTalkApart(opened ? stretch.replace(line, '') : stretch, study);
   const read = yield* readerOf(sections).reading(withNamesJoined(said, sections));
-  const remarks = withSides(withComparedTold(withAdviceApart(read, sections, said)), sections, said);
+  const told = withBackReferences(withAdviceApart(read, sections, said), sections);
+  const remarks = withPlacesCarried(withSides(told, sections, said), sections);
   if (opened) remarks.unshift({ text: textOf(opened), to: method });
   for (const remark of remarks) if (sections[remark.to]?.t === COMPARISON) remark.text = withoutTitle(remark.text);
   // Without ready text nothing else names it.

@@ -2,12 +2,21 @@
 import { dPlain } from '../../language/forms.ts';
 import { isForm } from '../../placing/changedWords.ts';
 import { conclusiveness } from '../../placing/context.ts';
-import { isNoun } from '../../placing/learned.ts';
+import { isFinding, isNoun, isStructure } from '../../placing/learned.ts';
+import { saysNormal } from '../../placing/normal.ts';
+import { namesOrgan } from '../../placing/organNames.ts';
 import { COMPARED } from '../../placing/remarks.ts';
 import type { PlacedRemark } from '../../placing/reportReader.ts';
-import type { KnownSection } from '../../placing/reportSubjects.ts';
+import { COMPARISON, type KnownSection } from '../../placing/reportSubjects.ts';
 import { plainWords } from '../../placing/words.ts';
 import { isSurelyAdvice } from '../conclusion/advice.ts';
+
+const SIZE = /\d мм/;
+/** «Размеры прежние», «было 19 мм» */
+const IS_SIZE = /размер|\d мм/i;
+const SIZES = /\d на \d+ мм/;
+/** «Появился новый очаг в лобной доле» */
+const TELLS_WHERE = /(?<![а-яё])(?:появи|нов(?:ы|ая|ое)).* (?:в|на) /i;
 
 /** So much has to tell that a remark describes no more. */
 const CONCLUDES = 1;
@@ -35,12 +44,34 @@ export function withAdviceApart(
   return remarks.map((one, i) => (advice >= 0 && i > described ? { ...one, to: advice } : one));
 }
 
-/** «По сравнению с 2021 годом грыжа выросла» stands where the hernia was told of last. */
-export const withComparedTold = (remarks: readonly PlacedRemark[]): PlacedRemark[] =>
-  remarks.map((one, i) => {
-    const [subject = ''] = COMPARED.test(one.text) ? plainWords(one.text.replace(COMPARED, '')) : [];
-    const speaksOfIt = ({ text, to }: PlacedRemark) =>
-      to >= 0 && plainWords(text).some((word) => isForm(word, subject));
-    const told = isNoun(subject) ? remarks.slice(0, i).findLast(speaksOfIt) : undefined;
+/**
+ * «Год назад киста была 36 мм» stands where the cyst was measured, «размеры были 22 на 17 мм» where the largest was, and so does
+ * «других образований нет», if nothing was told before it in its own section.
+ */
+export const withBackReferences = (
+  remarks: readonly PlacedRemark[],
+  sections: readonly KnownSection[],
+): PlacedRemark[] => {
+  const comparison = sections.findIndex(({ t }) => t === COMPARISON);
+  return remarks.map((one, i) => {
+    const text = one.text.replace(COMPARED, '');
+    const all = remarks.slice(0, i);
+    const isOfOthers = one.to >= 0 && /^других /i.test(text) && !all.some(({ to }) => to === one.to);
+    const isCompared = one.to === comparison || text !== one.text;
+    if (!isOfOthers && (!isCompared || TELLS_WHERE.test(text))) return one;
+    const words = plainWords(text);
+    const finding = words.find((word, at) => isNoun(word) && (isFinding(word) || (!at && text !== one.text)));
+    const subject = finding ?? words.find((word) => isStructure(word) || namesOrgan(word));
+    const before = all.filter(({ to }) => sections[to]?.x);
+    const tellsOf = (isMeant: (word: string) => boolean) =>
+      before.filter((other) => plainWords(other.text).some(isMeant));
+    const named = tellsOf((word) => subject !== undefined && isForm(word, subject));
+    // «Размеры образования прежние»
+    const same = named.length ? named : tellsOf((word) => isFinding(word) && words.some((one) => isForm(word, one)));
+    if (isOfOthers || (!finding && !same.length && IS_SIZE.test(text)))
+      same.push(...before.filter((other) => !saysNormal(other.text)));
+    const measured = [SIZES, SIZE].flatMap((size) => same.findLast((other) => size.test(other.text)) ?? []);
+    const told = measured[0] ?? same.at(-1);
     return told ? { ...one, to: told.to } : one;
   });
+};
