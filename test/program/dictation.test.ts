@@ -184,7 +184,7 @@ test('the history takes one phrase out; the spleen index is drafted and accepted
   const { page } = viewer;
   const text = () => viewer.run(({ Report }) => Report.text());
   await switchToDetailed(viewer);
-  await viewer.run(({ Report }) => ['Печень: киста', 'Печень: лишнее'].forEach(Report.heard));
+  await viewer.run(({ Report }) => ['Печень: киста', 'Печень: полип'].forEach(Report.heard));
   await page.click('#report-history-button');
   await page.click('#report-history li button');
   await page.click('#report-history header button');
@@ -277,7 +277,7 @@ test('where no ready text says that all else is normal, the doctor’s words do,
   await switchToDetailed(viewer);
   const said = ['в почке киста 9 мм', 'живот в остальном без особенностей', 'остальные органы оставь как в шаблоне'];
   expect(await sayTo(viewer, ...said)).toBe(
-    'В почке киста 9 мм.\nЖивот: в остальном без особенностей.\nОстальные органы без особенностей.',
+    'В почке киста 9 мм.\nЖивот в остальном без особенностей.\nОстальные органы без особенностей.',
   );
 });
 
@@ -297,7 +297,7 @@ test('by sections, what no section suits waits with its size, and a correction w
   const said = ['печень', 'киста 8 мм', 'миома матки', '4 см', 'почки', 'камень', '5 мм', 'ой', '6 мм'];
   await viewer.run(({ Report }, phrases) => phrases.forEach(Report.heard), said);
   expect(await viewer.run(({ Report }) => Report.text())).toBe('Печень: Киста 8 мм.\nПочки: Камень 6 мм.');
-  expect(await viewer.page.$eval('.rep-raw', ({ textContent }) => textContent)).toBe('миома матки 4 см');
+  expect(await viewer.page.$eval('.rep-raw', ({ textContent }) => textContent)).toBe('миома матки, 4 см');
 });
 
 test('by sections, a new paragraph ends the sentence, and a correction is told once', async () => {

@@ -35,10 +35,11 @@ export function amends(told: string, said: string, heard: readonly Heard[]): boo
   const asks = PLAIN_FIX.test(said) || wordsIn(said).some(({ text }) => cues.has(text) && isOrdering(text));
   if (!heard.length && !asks && !freshIn(told, said).some(isValue)) return false;
   const changed = takesBack(said) || heard.every(mayAmend) ? amended(told, said) : undefined;
-  // «Слева убери, нет там выпота» takes no more out than what it names.
+  if (changed === undefined) return false;
+  // «Слева убери, нет там выпота» takes no more out than what it names, and «сотри полип» adds none.
   const isUndo = heard.some((part) => 'command' in part && part.command === 'undo');
-  const isLine = changed !== undefined && isUndo && changed.split('\n').length < told.split('\n').length;
-  return changed !== undefined && !isLine;
+  const isLine = isUndo && changed.split('\n').length < told.split('\n').length;
+  return !isLine && !(isUndone && freshIn(told, changed).length);
 }
 
 /** What an order makes of what was told. */

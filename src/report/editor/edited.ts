@@ -178,9 +178,11 @@ export function edited(told: string, said: string, least = SURE.ordered): string
   return found && found.sure > least ? found.text : undefined;
 }
 
-/** What an order to take something out leaves; undefined where it isn't plain what goes. */
-export const takenOut = (told: string, order: string): string | undefined =>
-  withoutThing(told, order) ?? edited(told, order);
+/** What an order to take something out leaves; undefined where it isn't plain what goes. It adds no words. */
+export function takenOut(told: string, order: string): string | undefined {
+  const left = withoutThing(told, order) ?? edited(told, order);
+  return left !== undefined && !freshIn(told, left).length ? left : undefined;
+}
 
 /** «Там» is none. */
 const isNamed = (word: string): boolean => word.length > 3 && (isFinding(word) || isStructure(word));

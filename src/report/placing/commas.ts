@@ -3,8 +3,8 @@ import { MONTH } from '../language/dates.ts';
 import { tokensOf } from './features.ts';
 import { type Marks, marksBetween } from './heardDictation.ts';
 
-/** Rather a comma too few than one too many. */
-const SURELY = 0.2;
+/** Rather a comma too few than one too many, most where only the text itself tells. */
+const SURELY = { alone: 0.4, heard: 0.2 };
 
 const IS_MONTH = new RegExp(`^${MONTH}$`);
 
@@ -18,8 +18,9 @@ const OPENED = /(, (?:(?:до|около|был[аои]?) )?\d+(?: на \d+)* [�
  * Speech has no commas. What was typed with marks keeps its own. `surely`: how much has to tell of one. `heard`: the marks before its last
  * words, where more is known than the text itself tells.
  */
-export function withCommas(text: string, surely = SURELY, heard?: readonly Marks[]): string {
+export function withCommas(text: string, surely?: number, heard?: readonly Marks[]): string {
   if (TYPED.test(text.replace(/^[^,;:]*: /, ''))) return text;
+  const least = surely ?? (heard ? SURELY.heard : SURELY.alone);
   const tokens = tokensOf(text);
   const between = tokens.map(({ start }, i) => text.slice(tokens[i - 1]?.end ?? start, start));
   const marks =
@@ -37,7 +38,7 @@ export function withCommas(text: string, surely = SURELY, heard?: readonly Marks
     if (/^\d/.test(word) && /^\d/.test(last.word)) return !between[i]!.trim();
     // «18 сентября 2024 года»
     if (/^\d{4}$/.test(word) && IS_MONTH.test(last.word)) return false;
-    return Math.log(marks[i]!.comma / marks[i]!.none) > surely;
+    return Math.log(marks[i]!.comma / marks[i]!.none) > least;
   };
   return tokens
     .map((token, i) => {

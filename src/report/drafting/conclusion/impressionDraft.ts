@@ -128,7 +128,7 @@ export function impressionDraft(sections: DraftSection[], secs: SectionTexts, sp
 }
 
 /** More words repeat the description. */
-const MOST_WORDS = 10;
+const MOST_WORDS = 20;
 
 /** The gravest finding first. Empty where it would only repeat the description: the doctor is asked to conclude himself. */
 export function briefImpression(...description: Parameters<typeof impressionDraft>): string {
