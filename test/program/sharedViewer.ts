@@ -8,7 +8,7 @@ import type { Program } from '../../src/shell/main/program.ts';
 import { testFolder } from '../programRig.ts';
 import { type StudyDescription, writeStudy } from '../studies/study.ts';
 import { closeViewers, sharedProgram } from './runProgram.ts';
-import { type ViewerPage, viewerPage } from './viewerPage.ts';
+import { fillsScreen, type ViewerPage, viewerPage } from './viewerPage.ts';
 
 let patients = 0;
 
@@ -45,7 +45,9 @@ async function pageWith(studies: number, program: Program, window: ProgramWindow
 /** The same as a page that test code can work with. */
 export async function newViewer(...studies: StudyDescription[]): Promise<ViewerPage> {
   const { program, window } = await newWindow(studies);
-  return pageWith(studies.length, program, window);
+  const viewer = await pageWith(studies.length, program, window);
+  await fillsScreen(viewer);
+  return viewer;
 }
 
 let last: ProgramWindow | null = null;

@@ -130,6 +130,12 @@ export async function viewerPage(program: Program, window: ProgramWindow, studie
   return new ViewerPage(program, window, await pageOf(program, window));
 }
 
+/** A window takes all the room of its screen in two steps, and the second one closes menus. */
+export async function fillsScreen({ program, window }: Pick<ViewerPage, 'program' | 'window'>): Promise<void> {
+  const areas = () => program.platform.displays().map(({ bounds }) => bounds);
+  await vi.waitFor(() => expect(areas()).toContainEqual(window.bounds), LIMIT);
+}
+
 /** Starts the program with the studies open in a viewer, laid out as the doctor would find them. */
 export async function startViewer(...studies: StudyDescription[]): Promise<ViewerPage> {
   const folder = testFolder();
@@ -138,6 +144,7 @@ export async function startViewer(...studies: StudyDescription[]): Promise<Viewe
   const window = await vi.waitUntil(() => program.windows.viewerTarget(), LIMIT);
   const viewer = await viewerPage(program, window, studies.length);
   await viewer.settled();
+  await fillsScreen(viewer);
   return viewer;
 }
 
@@ -148,7 +155,6 @@ export async function startOnTwoMonitors(...studies: StudyDescription[]): Promis
   vi.stubEnv('QUILLORA_BROWSER_FLAGS', `--screen-info=${screen}${screen}`);
   const viewer = await startViewer(...studies);
   await vi.waitUntil(() => viewer.program.platform.displays().length === 2);
-  // A window takes all the room of its screen in two steps, and the second one closes menus.
-  await vi.waitFor(() => expect(viewer.window.bounds).toEqual({ x: 0, y: 0, width, height }), LIMIT);
+  await fillsScreen(viewer);
   return viewer;
 }
