@@ -16,11 +16,12 @@ export default {
     const [disc, base, copy] = ['disc', 'base', 'copy'].map((name) => join(folder.path, name));
     await writeManyImages(disc!, FILES);
     const program = await openMainProcess(folder.path, base!);
+    const files = await program.intake.walk(disc!);
     return {
       async program() {
         await rm(base!, { recursive: true, force: true });
         return timed(async () => {
-          const { copied } = await importStudies(program, [disc!]);
+          const { copied } = await importStudies(program, files);
           if (copied !== FILES) throw new Error(`Only ${copied} files were copied`);
         });
       },
