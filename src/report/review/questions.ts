@@ -49,7 +49,7 @@ const aboutOpen = (sentences: string): string[] => [
 export const asLeaving = (report: OpenReport, action: DraftAction): OpenReport =>
   action === 'accept' || isSimple() ? report : withoutDraft(report);
 
-/** On "accept" the doctor has the notes on numbers, words and sides right above the button. */
+/** Beside open corrections and missing sizes, which are quoted. On "accept" the doctor has the notes on numbers, words and sides right above the button. */
 function needsReview(report: OpenReport, action: DraftAction): boolean {
   const { meaning, lost, extra, back, made, sides } = reviewOf(report);
   const draft = report.asm!;
@@ -57,7 +57,7 @@ function needsReview(report: OpenReport, action: DraftAction): boolean {
   const doubts = openDoubts(report).filter(
     ({ why }) => !(isSimple() && draft.checked) || why === /* no-i18n */ 'раздел',
   );
-  if (meaning || draft.attention.length || doubts.length) return true;
+  if (meaning || draft.attention.some((sentence) => !isOpen(sentence)) || doubts.length) return true;
   return action !== 'accept' && (Boolean(sides) || [lost, extra, back, made].some((list) => list?.length));
 }
 
@@ -117,9 +117,10 @@ export function questionBefore(held: StudyReport, action: DraftAction): Question
     return ask('all', 'Выберите раздел хотя бы для одной фразы или нажмите «Вернуть как было».');
   const behind = staysBehind(held, taken);
   if (behind) return ask('words', behind);
-  if (taken && needsReview(report, action)) {
+  if (taken) {
     const open = draft!.attention.filter(isOpen).join(' ');
-    return ask('draft', ...(open ? aboutOpen(open) : [COMPARE_FIRST]));
+    const sentences = [...(open ? aboutOpen(open) : []), ...(needsReview(report, action) ? [COMPARE_FIRST] : [])];
+    if (sentences.length) return ask('draft', ...sentences);
   }
   if (impressionChanged(leaving)) return ask('conclusion', 'Чтобы продолжить, нажмите ещё раз.');
   const corrections = correctionsIn(leaving);

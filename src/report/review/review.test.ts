@@ -6,10 +6,11 @@ import { takePhrase } from '../dictation/intake.ts';
 import { htmlOf } from '../editor/markup.ts';
 import { newReport, noVoice, type OpenReport } from '../editor/openReport.ts';
 import { draftTexts, readKeptDraft, withDraft, writeDraft } from '../editor/savedDraft.ts';
-import { panel } from '../editor/state.ts';
+import { panel, type StudyReport } from '../editor/state.ts';
 import { conclude } from './conclusion.ts';
 import { canReword, reviewOf, swapVariant } from './keptDraft.ts';
 import { mergeAnswer } from './merge.ts';
+import { questionBefore } from './questions.ts';
 
 const reviewed = (sections: ReportSection[], draft: object): OpenReport => ({
   ...newReport(),
@@ -128,4 +129,20 @@ test('the preview hides nothing of what is sent', () => {
   const more = '{"phrases":[{"id":1,"text":"Киста","to":2}]}';
   expect(previewText({ user: '{"phrases":[{"id":1,"text":"Киста"}]}', source: 'sections' })).toBe('1. Киста');
   expect(previewText({ user: more, source: 'sections' })).toBe(more);
+});
+
+test.each([
+  ['a missing size', ['Выпот ___ мм.'], [], ['не хватает размера', 'Выпот ___ мм.']],
+  ['a sentence to compare', ['Киста почки.'], [], ['Сверьте черновик']],
+  ['both', ['Выпот ___ мм.', 'Киста почки.'], [], ['не хватает размера', 'Выпот ___ мм.', 'Сверьте черновик']],
+  [
+    'a missing size and a doubted number',
+    ['Выпот ___ мм.'],
+    [{ to: 0, text: '14 мм', maybe: '41 мм', heard: '', why: 'число', in: 'Киста 14 мм.' }],
+    ['не хватает размера', 'Выпот ___ мм.', 'Сверьте черновик'],
+  ],
+])('before a draft is accepted the doctor is asked about %s', (_name, attention, doubts, wanted) => {
+  const report = reviewed([empty('Печень')], { secs: { 0: 'Киста 14 мм. Выпот ___ мм.' }, attention, doubts });
+  const sentences = questionBefore({ report } as StudyReport, 'accept')?.sentences ?? [];
+  expect(sentences).toEqual(wanted.map((part) => expect.stringContaining(part)));
 });
