@@ -44,6 +44,25 @@ export function withAdviceApart(
   return remarks.map((one, i) => (advice >= 0 && i > described ? { ...one, to: advice } : one));
 }
 
+const unusual = (remarks: readonly PlacedRemark[]) => remarks.filter(({ text }) => !saysNormal(text));
+
+/** Those of the remarks before that tell of what this text compares. */
+function comparedIn(before: readonly PlacedRemark[], text: string, isDated: boolean): PlacedRemark[] {
+  const words = plainWords(text);
+  const finding = words.find((word, at) => isNoun(word) && (isFinding(word) || (!at && isDated)));
+  const subject = finding ?? words.find((word) => isStructure(word) || namesOrgan(word));
+  const tellingOf = (isMeant: (word: string) => boolean) => before.filter((one) => plainWords(one.text).some(isMeant));
+  const named = subject ? tellingOf((word) => isForm(word, subject)) : [];
+  if (named.length) return named;
+  // «Размеры образования прежние»
+  const same = tellingOf((word) => isFinding(word) && words.some((one) => isForm(word, one)));
+  return finding || same.length || !IS_SIZE.test(text) ? same : unusual(before);
+}
+
+/** The last that was measured in two directions, else the last measured, else the last. */
+const mainOf = (remarks: readonly PlacedRemark[]): PlacedRemark | undefined =>
+  [SIZES, SIZE].flatMap((size) => remarks.findLast(({ text }) => size.test(text)) ?? [])[0] ?? remarks.at(-1);
+
 /**
  * «Год назад киста была 36 мм» stands where the cyst was measured, «размеры были 22 на 17 мм» where the largest was, and so does
  * «других образований нет», if nothing was told before it in its own section.
@@ -55,23 +74,13 @@ export const withBackReferences = (
   const comparison = sections.findIndex(({ t }) => t === COMPARISON);
   return remarks.map((one, i) => {
     const text = one.text.replace(COMPARED, '');
+    const isDated = text !== one.text;
     const all = remarks.slice(0, i);
     const isOfOthers = one.to >= 0 && /^других /i.test(text) && !all.some(({ to }) => to === one.to);
-    const isCompared = one.to === comparison || text !== one.text;
-    if (!isOfOthers && (!isCompared || TELLS_WHERE.test(text))) return one;
-    const words = plainWords(text);
-    const finding = words.find((word, at) => isNoun(word) && (isFinding(word) || (!at && text !== one.text)));
-    const subject = finding ?? words.find((word) => isStructure(word) || namesOrgan(word));
+    const isCompared = (isDated || one.to === comparison) && !TELLS_WHERE.test(text);
+    if (!isOfOthers && !isCompared) return one;
     const before = all.filter(({ to }) => sections[to]?.x);
-    const tellsOf = (isMeant: (word: string) => boolean) =>
-      before.filter((other) => plainWords(other.text).some(isMeant));
-    const named = tellsOf((word) => subject !== undefined && isForm(word, subject));
-    // «Размеры образования прежние»
-    const same = named.length ? named : tellsOf((word) => isFinding(word) && words.some((one) => isForm(word, one)));
-    if (isOfOthers || (!finding && !same.length && IS_SIZE.test(text)))
-      same.push(...before.filter((other) => !saysNormal(other.text)));
-    const measured = [SIZES, SIZE].flatMap((size) => same.findLast((other) => size.test(other.text)) ?? []);
-    const told = measured[0] ?? same.at(-1);
+    const told = mainOf([...comparedIn(before, text, isDated), ...(isOfOthers ? unusual(before) : [])]);
     return told ? { ...one, to: told.to } : one;
   });
 };
