@@ -9,7 +9,7 @@ import { draftTexts, withoutDraft } from '../editor/savedDraft.ts';
 import { isSimple, type StudyReport } from '../editor/state.ts';
 import { ui } from '../elements/elements.ts';
 import { saysCorrection, withCorrectionsJoined } from '../language/corrections.ts';
-import { distinct, sentencesOf } from '../language/forms.ts';
+import { distinct, dPlain, sentencesOf } from '../language/forms.ts';
 import { assistedIn, impressionChanged, STALE } from './conclusion.ts';
 import { type DraftAction, isAssembling } from './draftState.ts';
 import { holdText, openDoubts, reviewOf, tail } from './keptDraft.ts';
@@ -30,34 +30,48 @@ export const asked = new WeakMap<
 /** The free dictation and the corrections with which a report has left before: the doctor knows of them. */
 export const settled = new WeakMap<StudyReport, string[]>();
 
+const isOpen = (sentence: string): boolean => saysCorrection(sentence) || lacksSize(sentence);
+
 /** «Киста справа 7 мм. Нет, слева.» and «Выпот ___ мм.», as it was dictated or typed into a section, or said to the assistant. */
 export const correctionsIn = (report: OpenReport): string =>
-  [...report.sections.map(({ said, before }) => (before ? '' : textOf(said))), assistedIn(report)?.text ?? '']
-    .flatMap((text) => sentencesOf(withCorrectionsJoined(text)))
-    .filter(isOpen)
-    .join(' ');
+  distinct(
+    [...report.sections.map(({ said }) => textOf(said)), assistedIn(report)?.text ?? '']
+      .flatMap((text) => sentencesOf(withCorrectionsJoined(text)))
+      .filter(isOpen),
+  ).join(' ');
 
-const isOpen = (sentence: string): boolean => saysCorrection(sentence) || lacksSize(sentence);
-const aboutOpen = (sentences: string): string[] => [
-  lacksSize(sentences)
-    ? 'В тексте не хватает размера. Впишите его или нажмите ещё раз, чтобы оставить место:'
-    : 'В тексте осталась поправка. Исправьте её или нажмите ещё раз, чтобы оставить:',
-  `«${sentences}»`,
-];
+/** Those that the doctor hasn't let go yet. */
+function newCorrections(held: StudyReport, leaving: OpenReport): string {
+  const corrections = correctionsIn(leaving);
+  return settled.get(held)?.includes(corrections) ? '' : corrections;
+}
+
+/** What is asked about them; empty when there are none. */
+export function correctionsLeftOpen(held: StudyReport, leaving: OpenReport): string[] {
+  const corrections = newCorrections(held, leaving);
+  if (!corrections) return [];
+  return [
+    lacksSize(corrections)
+      ? 'В тексте не хватает размера. Впишите его или нажмите ещё раз, чтобы оставить место:'
+      : 'В тексте осталась поправка. Исправьте её или нажмите ещё раз, чтобы оставить:',
+    `«${corrections}»`,
+  ];
+}
 
 /** In the simple window copying, Word and the notes take the draft in, too. Else the report leaves without it. */
 export const asLeaving = (report: OpenReport, action: DraftAction): OpenReport =>
   action === 'accept' || isSimple() ? report : withoutDraft(report);
 
-/** Beside open corrections and missing sizes, which are quoted. On "accept" the doctor has the notes on numbers, words and sides right above the button. */
-function needsReview(report: OpenReport, action: DraftAction): boolean {
+/** Beside the corrections, which are quoted. On "accept" the doctor has the notes on numbers, words and sides right above the button. */
+function needsReview(report: OpenReport, action: DraftAction, corrections: string): boolean {
   const { meaning, lost, extra, back, made, sides } = reviewOf(report);
   const draft = report.asm!;
   // The words of a checked draft are the doctor's own, wherever they stand.
   const doubts = openDoubts(report).filter(
     ({ why }) => !(isSimple() && draft.checked) || why === /* no-i18n */ 'раздел',
   );
-  if (meaning || draft.attention.some((sentence) => !isOpen(sentence)) || doubts.length) return true;
+  const quoted = dPlain(corrections);
+  if (meaning || doubts.length || draft.attention.some((one) => !quoted.includes(dPlain(one)))) return true;
   return action !== 'accept' && (Boolean(sides) || [lost, extra, back, made].some((list) => list?.length));
 }
 
@@ -117,14 +131,10 @@ export function questionBefore(held: StudyReport, action: DraftAction): Question
     return ask('all', 'Выберите раздел хотя бы для одной фразы или нажмите «Вернуть как было».');
   const behind = staysBehind(held, taken);
   if (behind) return ask('words', behind);
-  if (taken) {
-    const open = draft!.attention.filter(isOpen).join(' ');
-    const sentences = [...(open ? aboutOpen(open) : []), ...(needsReview(report, action) ? [COMPARE_FIRST] : [])];
-    if (sentences.length) return ask('draft', ...sentences);
-  }
+  const corrections = newCorrections(held, leaving);
+  if (taken && needsReview(report, action, corrections)) return ask('draft', COMPARE_FIRST);
   if (impressionChanged(leaving)) return ask('conclusion', 'Чтобы продолжить, нажмите ещё раз.');
-  const corrections = correctionsIn(leaving);
-  if (corrections && !settled.get(held)?.includes(corrections)) return ask('correction', ...aboutOpen(corrections));
+  if (corrections) return ask('correction');
   if (action === 'accept') return null;
   return openOrdersIn(leaving).length ? ask('order') : templateDoubts().length ? ask('template') : null;
 }

@@ -10,7 +10,7 @@ import { panel, type StudyReport } from '../editor/state.ts';
 import { conclude } from './conclusion.ts';
 import { canReword, reviewOf, swapVariant } from './keptDraft.ts';
 import { mergeAnswer } from './merge.ts';
-import { questionBefore } from './questions.ts';
+import { correctionsLeftOpen, questionBefore } from './questions.ts';
 
 const reviewed = (sections: ReportSection[], draft: object): OpenReport => ({
   ...newReport(),
@@ -131,18 +131,17 @@ test('the preview hides nothing of what is sent', () => {
   expect(previewText({ user: more, source: 'sections' })).toBe(more);
 });
 
+const DOUBT = { to: 0, text: '14 мм', maybe: '41 мм', heard: '', why: 'число', in: 'Киста 14 мм.' };
+const MISSING = ['не хватает размера', 'Выпот ___ мм.'];
+
 test.each([
-  ['a missing size', ['Выпот ___ мм.'], [], ['не хватает размера', 'Выпот ___ мм.']],
-  ['a sentence to compare', ['Киста почки.'], [], ['Сверьте черновик']],
-  ['both', ['Выпот ___ мм.', 'Киста почки.'], [], ['не хватает размера', 'Выпот ___ мм.', 'Сверьте черновик']],
-  [
-    'a missing size and a doubted number',
-    ['Выпот ___ мм.'],
-    [{ to: 0, text: '14 мм', maybe: '41 мм', heard: '', why: 'число', in: 'Киста 14 мм.' }],
-    ['не хватает размера', 'Выпот ___ мм.', 'Сверьте черновик'],
-  ],
-])('before a draft is accepted the doctor is asked about %s', (_name, attention, doubts, wanted) => {
-  const report = reviewed([empty('Печень')], { secs: { 0: 'Киста 14 мм. Выпот ___ мм.' }, attention, doubts });
-  const sentences = questionBefore({ report } as StudyReport, 'accept')?.sentences ?? [];
+  ['a missing size', 'Выпот ___ мм.', { attention: ['выпот ___ мм'] }, MISSING],
+  ['a missing size that was typed into a section', 'Выпот ___ мм.', {}, MISSING],
+  ['a sentence to compare', 'Киста почки.', { attention: ['киста почки'] }, ['Сверьте черновик']],
+  ['a missing size and a doubted number', 'Киста 14 мм. Выпот ___ мм.', { doubts: [DOUBT] }, [...MISSING, 'Сверьте']],
+])('before a draft is accepted the doctor is asked about %s', (_name, text, draft, wanted) => {
+  const report = reviewed([empty('Печень')], { secs: { 0: text }, ...draft });
+  const held = { report } as StudyReport;
+  const sentences = [...correctionsLeftOpen(held, report), ...questionBefore(held, 'accept')!.sentences];
   expect(sentences).toEqual(wanted.map((part) => expect.stringContaining(part)));
 });

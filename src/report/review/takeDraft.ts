@@ -14,7 +14,15 @@ import { noteWordWarning } from '../word/openInWord.ts';
 import { impressionChanged, impressionSource, STALE } from './conclusion.ts';
 import { assemblies, type DraftAction, isAssembling } from './draftState.ts';
 import { tail } from './keptDraft.ts';
-import { asked, asLeaving, correctionsIn, ordersLeftOpen, questionBefore, settled } from './questions.ts';
+import {
+  asked,
+  asLeaving,
+  correctionsIn,
+  correctionsLeftOpen,
+  ordersLeftOpen,
+  questionBefore,
+  settled,
+} from './questions.ts';
 
 const CONFIRMATION_HOLDS_MS = 8000;
 
@@ -68,6 +76,7 @@ export function takeDraft(action: DraftAction): boolean {
   if (question && (question.about === 'all' || !isAnswered)) {
     const others = [
       described && STALE,
+      ...correctionsLeftOpen(held, leaving),
       ...(action === 'accept' ? [] : [...ordersLeftOpen(leaving), ...templateDoubts()]),
     ];
     const sentences = [...(question.about === 'all' ? [] : others), ...question.sentences].filter(Boolean);
