@@ -139,14 +139,18 @@ export const dictations = (write = asWritten) => dictationsIn(false, write);
 /** Nothing is learned from these. */
 export const heldBack = () => dictationsIn(true, asWritten);
 
-/** More dictations with the marks of an editor. Only the networks learn from these: the others would take too long. */
+/**
+ * More dictations with the marks of an editor. Only the networks learn from these: the others would take too long. Those in `careful-*.txt`
+ * show best where a remark stays with the one before.
+ */
 export const dictated = () =>
   readdirSync(`${HERE}dictated`)
     .sort()
-    .flatMap((file) => [...linesIn(`dictated/${file}`)])
-    .flatMap(({ line, template }) =>
-      (template.isMirrored ? [line, mirrored(line)] : [line]).map((one) => ({
-        ...{ template, isReport: true, isSpoken: true, isEdited: true },
-        remarks: remarksIn(one, asWritten, true),
-      })),
+    .flatMap((file) =>
+      Array.from(linesIn(`dictated/${file}`)).flatMap(({ line, template }) =>
+        (template.isMirrored ? [line, mirrored(line)] : [line]).map((one) => ({
+          ...{ template, isReport: true, isSpoken: true, isEdited: true, isCareful: file.startsWith('careful') },
+          remarks: remarksIn(one, asWritten, true),
+        })),
+      ),
     );

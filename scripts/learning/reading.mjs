@@ -37,7 +37,7 @@ const reliesOn = (last, { named, reliesOnLast }) =>
   reliesOnLast ? 1 : !last || named.some((title) => last.includes(title)) ? -1 : 0;
 
 /** A dictation, its remarks, and which marks may stand before each word. Only short ones tell nothing of these. */
-function itemOf({ template, remarks, isReport, isSpoken, isEdited }) {
+function itemOf({ template, remarks, isReport, isSpoken, isEdited, isCareful }) {
   const all = { words: [], allowed: [], paused: [], remarks: [] };
   let [last, suited, before] = [undefined, [], 0];
   for (const remark of remarks) {
@@ -58,7 +58,7 @@ function itemOf({ template, remarks, isReport, isSpoken, isEdited }) {
     }
     if (!isEdited) before = STOP;
   }
-  const kind = isEdited ? 'edited' : !isReport ? 'short' : isSpoken ? 'spoken' : 'written';
+  const kind = isCareful ? 'careful' : isEdited ? 'edited' : !isReport ? 'short' : isSpoken ? 'spoken' : 'written';
   return { kind, template: templates.indexOf(template), ...all };
 }
 

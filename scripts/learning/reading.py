@@ -31,8 +31,11 @@ REMARKS = 400  # About so many are in them.
 RATE = 1.5e-3
 DROPOUT = 0.3
 HIDE_TRAIT, HIDE_WORD = 0.15, 0.08
+# What it knows of words, the network for slips knows, too: where this learns anew, that has to.
+LEARNS_WORDS = True
+EDITED = ("edited", "careful")
 # An editor's marks tell more than a writer's, who might as well have set others: how often each is shown in a round.
-TIMES = {"marked": 3, "edited": 5, "spoken": 1, "written": 0.35, "short": 1}
+TIMES = {"careful": 20, "marked": 3, "edited": 5, "spoken": 1, "written": 0.35, "short": 1}
 SECTIONS_COUNT, ASKED_COUNT = 0.5, 0.3
 
 
@@ -84,7 +87,7 @@ def said_again(one, rng):
     kind, allowed, paused = one["kind"], one["allowed"], one["paused"]
     groups = groups_in(one)
     concluding = next((remark["at"] for remark in one["remarks"] if remark["concludes"]), None)
-    is_edited, is_written = kind in ("marked", "edited"), kind == "written"
+    is_edited, is_written = kind in ("marked", *EDITED), kind == "written"
     is_part, is_shuffled = rng.random() < 0.25, False
     if is_part:
         first = int(rng.random() * len(groups))
@@ -100,7 +103,7 @@ def said_again(one, rng):
         marks[order == 0] = STOP  # What came first comes later now.
     # Who says little draws breath behind each remark, or nowhere.
     is_bare = is_part and rng.random() < 0.3
-    is_other = not is_written and (is_part or rng.random() < (0.5 if kind == "edited" else 0.7))
+    is_other = not is_written and (is_part or rng.random() < (0.5 if kind in EDITED else 0.7))
     between = 0.9 + 0.1 * rng.random() if is_part else math.sqrt(rng.random())
     within = 0.1 * rng.random() ** 2
     if is_bare:
@@ -215,11 +218,11 @@ def batches(dictations, about, rng):
     """Without end, those of like length together."""
     like = {}
     for one in dictations:
-        if one["kind"] == "edited":
+        if one["kind"] in EDITED:
             like.setdefault(one["template"], []).append(one)
 
     def varied(one):
-        return mixed(one, rng.choice(like[one["template"]]), rng) if one["kind"] == "edited" and rng.random() < 0.5 else one
+        return mixed(one, rng.choice(like[one["template"]]), rng) if one["kind"] in EDITED and rng.random() < 0.5 else one
 
     times = [TIMES[one["kind"]] for one in dictations]
     while True:
@@ -289,10 +292,11 @@ def teach(rank, dictations, about, path, steps):
     network = Network(about)
     if os.path.exists(path):
         network.read(path, about["step"])
+    network.traits.weight.requires_grad_(LEARNS_WORDS)
     torch.manual_seed(rank)
     told = batches(dictations[rank::PROCESSES], about, random.Random(rank))
     count = torch.tensor([1, SECTIONS_COUNT, ASKED_COUNT])
-    learn(list(network.parameters()), lambda: torch.stack(losses(network, next(told))) * count, steps)
+    learn([one for one in network.parameters() if one.requires_grad], lambda: torch.stack(losses(network, next(told))) * count, steps)
     if rank == 0:
         network.write(path, about["step"])
 

@@ -19,6 +19,7 @@ const OTHERS = `
   export { isForm, sideOf } from './placing/changedWords.ts';
   export { isOrdering } from './editor/orders.ts';
   export { asWritten } from './language/spelling.ts';
+  export { SIZE } from './placing/readingNetwork.ts';
   export { isFinding, isStructure } from './placing/learned.ts';
   export { alikeness, isWritten } from './placing/likeWords.ts';
   export { isAdjective, isPredicate, isPreposition } from './placing/wordForms.ts';
@@ -336,12 +337,12 @@ export async function learnSlips() {
 
 const titlesOfReading = () => JSON.parse(readFileSync(`${REPORT}placing/learned-reading.json`)).titles.length;
 
-/** Changes with what the network sees of a word, and with the reading that tells it what words mean. */
+/** Changes with what the network sees of a word, and with what the reading knows of words. */
 export async function slipsDigest() {
   const { weights } = JSON.parse(readFileSync(`${REPORT}placing/learned-reading.json`));
   return createHash('sha256')
     .update(await bundled(CODE))
-    .update(weights)
+    .update(Buffer.from(weights, 'base64').subarray(-report.SIZE * (report.placeOfPause(true) + 1)))
     .digest('hex')
     .slice(0, 16);
 }

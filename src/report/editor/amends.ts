@@ -3,6 +3,7 @@ import { leadingBack, PLAIN_FIX, takesBack } from '../language/corrections.ts';
 import { asWritten } from '../language/spelling.ts';
 import { withCorrectionsApplied } from '../placing/appliedCorrections.ts';
 import { type Word, wordsIn } from '../placing/changedWords.ts';
+import { isMeant } from '../placing/slips.ts';
 import type { Heard } from './commands.ts';
 import { ADVISES, amendedBy, cues, edited, freshIn, isValue, keepsAll } from './edited.ts';
 import { withoutThing } from './named.ts';
@@ -20,6 +21,10 @@ export const amended = (told: string, breath: string): string | undefined =>
 const mayAmend = (part: Heard): boolean =>
   'words' in part ? !/(?::| норма|^абзац)$/.test(part.words) : /^(?:edit|size|add|undo|wait)$/.test(part.command ?? '');
 
+/** «Полусухожильные Меркури 3» goes on behind «двуглавые Меркури 4». */
+const describes = (told: string, said: string): boolean =>
+  isMeant(`${told}\n${said}`, 0, told.length + said.length + 1);
+
 /** Whether a breath changes what was told, rather than doing what was `heard` in it. */
 export function amends(told: string, said: string, heard: readonly Heard[]): boolean {
   const [first] = heard;
@@ -35,7 +40,7 @@ export function amends(told: string, said: string, heard: readonly Heard[]): boo
   const asks = PLAIN_FIX.test(said) || wordsIn(said).some(({ text }) => cues.has(text) && isOrdering(text));
   if (!heard.length && !asks && !freshIn(told, said).some(isValue)) return false;
   const changed = takesBack(said) || heard.every(mayAmend) ? amended(told, said) : undefined;
-  if (changed === undefined) return false;
+  if (changed === undefined || (!asks && describes(told, said))) return false;
   // «Слева убери, нет там выпота» takes no more out than what it names, and «сотри полип» adds none.
   const isUndo = heard.some((part) => 'command' in part && part.command === 'undo');
   const isLine = isUndo && changed.split('\n').length < told.split('\n').length;

@@ -201,8 +201,9 @@ export function judgeTemplate(
       const { text: finding, surely } = conclusion ?? against(notation);
       const anyFinding = found.find((one) => tellsOfNow(one) && !saysNormal(one.text))?.text ?? unplaced;
       const denial = isForAny ? anyFinding : surely > UNTRUE ? finding : undefined;
-      // What the doctor says of a section takes the place of what the template says of it, but not of its other parts.
-      const isOther = isDescription && described[i]!.every((one) => tellsOfOther(one, section.t, text));
+      // What the doctor says of a section takes the place of what the template says of it, but not of its other parts, if these are normal.
+      const isOther =
+        isDescription && saysNormal(text) && described[i]!.every((one) => tellsOfOther(one, section.t, text));
       const instead = !isPreamble ? ((isOther ? undefined : described[i]![0]) ?? denial) : undefined;
       const because = isOwn ? '' : (instead ?? again ?? '');
       const isDenied = decided === undefined ? because !== '' : !decided;

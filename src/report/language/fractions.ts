@@ -24,8 +24,12 @@ const SURELY_ONE = /^(?:\s+на\s+\d+\s+и\s+\d)*\s*(?:санти|милли)(?:
 /** «2 и 5 мм» may as well be two findings of two and of five millimetres. */
 export const MAYBE_ONE = new RegExp(`^(?:${BY}|\\s*${UNIT}|$)`, 'i');
 
-/** «Правая 2 и 5 мм»: one thing has one size. */
-const OF_ONE = /[а-яё](?:ая|яя) $/i;
+/** «Правая 2 и 5 мм», «диаметр 5 и 2 см»: one thing has one size. */
+const OF_ONE = /(?:[а-яё](?:ая|яя)|(?<![а-яё])(?:диаметр|толщина|ширина|длина|высота)) $/i;
+/** «Мелкие кисты 3 6 мм» are of several sizes. */
+const OF_MANY = /[а-яё]{3}[ыи][ех] [а-яё]+ $/i;
+/** «Сообщено в 14 20» */
+const TIME = /(?<=(?:сообщ|позвон|переда)[^\n]* в )([01]?\d|2[0-3]) (?=[0-5]\d(?:$|\n| (?:по )?[а-яё]{5}))/gim;
 
 /** The first of two numbers with the mark that joins it to the second. */
 const joined =
@@ -42,6 +46,7 @@ const joined =
     if (RANGE.test(after)) return first < second ? `${a}-` : said;
     const unit = SIZE.exec(after)?.[1];
     if (!unit || NUMBERED.test(before)) return said;
+    if (first < second && OF_MANY.test(before)) return `${a}-`;
     // «3 5 миллиметра» is 3.5, and «7 8 миллиметров» are 7 to 8.
     if (first + 1 === second ? !/сантиметра|см/.test(unit) : first < second && second > 9) return `${a}-`;
     return second < 10 ? `${a},` : said;
@@ -61,4 +66,5 @@ export const withFractions = (text: string, isOne = SURELY_ONE): string =>
     .replace(/(?<![\d.,a-z])(\d) 0 (?=\d(?![\d.,]))/gi, '$1,0')
     .replace(/(?<![\d.,])0\s+(?=\d)/g, '0,')
     .replace(CM_AND_MM, '$1,$2 см')
+    .replace(TIME, '$1:')
     .replace(TWO_NUMBERS, joined(isOne));

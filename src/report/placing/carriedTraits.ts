@@ -1,11 +1,11 @@
 // no-i18n-file: spoken Russian
 /** Which remarks may be told of the side or the level of one before them, and what they show of it. */
-import type { SectionHeading } from '../../base/records/report.ts';
 import { distinct } from '../language/forms.ts';
 import { LEVELS } from '../language/levels.ts';
 import { segmentLevel } from '../language/segments.ts';
 import { sideIn } from './contextTraits.ts';
 import { PLACES, placeOf } from './features.ts';
+import { type KnownSection, METHOD } from './reportSubjects.ts';
 import { DISCS } from './titles.ts';
 import { plainWords } from './words.ts';
 
@@ -47,9 +47,13 @@ function levelOf({ title, text }: Told): string | undefined {
   return levels.length ? `на уровн${levels.length > 1 ? 'ях' : 'е'} ${LIST.format(levels)}` : undefined;
 }
 
-/** In reports on the spine levels count, and no sides. */
-export function unplacedIn(remarks: readonly Told[], sections: readonly SectionHeading[]): Unplaced[] {
+/** «МРТ правого коленного сустава» */
+export const OF_ONE_SIDE = /(?<![а-яё])(?:прав|лев)(?:ого|ой)(?![а-яё])/i;
+
+/** In reports on the spine levels count, and no sides; in those on one joint nothing does. */
+export function unplacedIn(remarks: readonly Told[], sections: readonly KnownSection[]): Unplaced[] {
   const isLevel = sections.some(({ t }) => t === DISCS);
+  if (sections.some(({ t, x = '' }) => t === METHOD && OF_ONE_SIDE.test(x))) return [];
   let lead = -1;
   let place = '';
   return remarks.flatMap((one, at): Unplaced | [] => {

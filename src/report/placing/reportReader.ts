@@ -76,7 +76,7 @@ const WITHIN_SPINE = /канал|спинной мозг/i;
 /** «Остальное как в прошлый раз», «остальные диски без динамики» */
 const AS_BEFORE = /прошл|прежн|раньше|ранее|динамик/i;
 const OTHERWISE =
-  /(?<![а-яё])(?:остальное|прочее|(?:остальны|прочи)е органы|в остальном(?= (?:без|по|норм)))(?![а-яё])/i;
+  /(?<![а-яё])(?:остальное|прочее|(?:остальны|прочи)е органы(?: (?:(?:малого )?таза|брюшной полости|грудной клетки))?|в остальном(?= (?:без|по|норм)))(?![а-яё])/i;
 /** «Остальные диски без грыж»: of what wasn't spoken of last. */
 const REST = /(?<![а-яё])(?:остальны|прочи[ех]|(?:выше|ниже) ?(?:лежащ|расположенн|диск))/i;
 
@@ -184,7 +184,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
   ) {
     const isThing = (word: string) =>
       isFinding(word) || (namesOrgan(word) && word !== 'органы') || (isStructure(word) && isNoun(word));
-    if (OTHERWISE.test(text) && !AS_BEFORE.test(text) && !words.some(isThing)) {
+    if (OTHERWISE.test(text) && !AS_BEFORE.test(text) && !plainWords(text.replace(OTHERWISE, '')).some(isThing)) {
       // «По сравнению с маем узел вырос, остальное без изменений»
       const isCompared =
         last && (sections[last.to]?.t === COMPARISON || /^(?:по|в) сравнении /.test(last.words.join(' ')));
@@ -320,7 +320,7 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
           !segments[last?.to ?? -1] &&
           (segments[place.to] || WITHIN_SPINE.test(sections[place.to]?.t ?? ''))
         ) &&
-          around.reliance > (pointer ? -1.5 : namedIn(heard).includes(place.to) ? 2.5 : 1) &&
+          around.reliance > (pointer ? -1.5 : namedIn(heard).includes(place.to) ? 2.5 : 0) &&
           !remarks.some((one) => one.to === place.to));
       // «Дуральный мешок сдавлен» behind a disc's finding: only there it tells the level.
       const tellsNoLevel =

@@ -17,7 +17,7 @@ export interface Before {
 }
 
 /** So much of what the remarks around one tell counts beside its own words. */
-const AROUND = 1.5;
+const AROUND = 2.5;
 /** What reports have no section for was learned of single remarks alone. It is that probable. */
 const UNLEARNED = 0.6;
 const NEVER = 1e-6;

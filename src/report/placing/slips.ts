@@ -5,6 +5,7 @@ import { memoizeByText } from '../../base/memoizeByText.ts';
 import type { Correction } from '../../base/records/drafts.ts';
 import { NUMBERED } from '../language/belonging.ts';
 import { isReversed, TURNS_BACK } from '../language/corrections.ts';
+import { dPlain } from '../language/forms.ts';
 import { isForm, sideOf, wordsIn } from './changedWords.ts';
 import { type Token, tokensOf } from './features.ts';
 import { traitWeights } from './heardDictation.ts';
@@ -257,6 +258,18 @@ export const withoutSlips = memoizeByText((text): { text: string; fixed: readonl
   }
   return { text: gap === undefined ? now + text.slice(words.at(-1)!.end) : now, fixed };
 });
+
+const PERHAPS = 0.3;
+/**
+ * Where something may be taken back, though that isn't sure enough to change it: each such word between its neighbours, as they stand
+ * in what was dictated.
+ */
+export const doubtedIn = (said: string): string[] => {
+  const words = fatesIn(said);
+  return words.flatMap(({ fate, sure }, at) =>
+    (fate === STAYS ? 1 - sure : sure) > PERHAPS ? dPlain(saidIn(said, words.slice(Math.max(0, at - 1), at + 2))) : [],
+  );
+};
 
 /** So sure it has to be that somebody takes nothing back. */
 const MEANT = 0.99;

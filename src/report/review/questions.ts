@@ -10,6 +10,8 @@ import { isSimple, type StudyReport } from '../editor/state.ts';
 import { ui } from '../elements/elements.ts';
 import { saysCorrection, withCorrectionsJoined } from '../language/corrections.ts';
 import { distinct, dPlain, sentencesOf } from '../language/forms.ts';
+import { asWritten } from '../language/spelling.ts';
+import { doubtedIn } from '../placing/slips.ts';
 import { assistedIn, impressionChanged, STALE } from './conclusion.ts';
 import { type DraftAction, isAssembling } from './draftState.ts';
 import { holdText, openDoubts, reviewOf, tail } from './keptDraft.ts';
@@ -33,12 +35,15 @@ export const settled = new WeakMap<StudyReport, string[]>();
 const isOpen = (sentence: string): boolean => saysCorrection(sentence) || lacksSize(sentence);
 
 /** «Киста справа 7 мм. Нет, слева.» and «Выпот ___ мм.», as it was dictated or typed into a section, or said to the assistant. */
-export const correctionsIn = (report: OpenReport): string =>
-  distinct(
+export function correctionsIn(report: OpenReport): string {
+  const doubted = doubtedIn(asWritten(report.log.map(({ text }) => text).join('\n')));
+  const isDoubted = (sentence: string) => doubted.some((words) => dPlain(sentence).includes(words));
+  return distinct(
     [...report.sections.map(({ said }) => textOf(said)), assistedIn(report)?.text ?? '']
       .flatMap((text) => sentencesOf(withCorrectionsJoined(text)))
-      .filter(isOpen),
+      .filter((sentence) => isOpen(sentence) || isDoubted(sentence)),
   ).join(' ');
+}
 
 /** Those that the doctor hasn't let go yet. */
 function newCorrections(held: StudyReport, leaving: OpenReport): string {

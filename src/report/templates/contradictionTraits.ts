@@ -58,6 +58,9 @@ const SEQUENCE = /^[tт][12]$/i;
 const DENIES = /^(?:не|нет|без|ни)$/;
 
 interface Word {
+  /** Its beginning, as `readySentence` has those of its words. */
+  stem: number;
+  sign: string;
   /** They also tell beside single words of the sentence, so that ready text of the doctor's own is known, too. */
   stems: readonly number[];
   traits: readonly number[];
@@ -87,6 +90,8 @@ const wordsOf = memoizeByText((besideAndText): Word[] => {
     const [beginning = '', ...groups] = groupsOf(told);
     const sign = DENIES.test(tokens[i - 1]?.word ?? '') ? '-' : '';
     return {
+      stem: hashOf(`^${told.slice(0, 5)}`),
+      sign,
       stems: [`=${told.slice(0, 6)}`, beginning].map((trait) => hashOf(sign + trait)),
       traits: [...groups.map((group) => sign + group), ...pairs].map(hashOf),
     };
@@ -102,6 +107,8 @@ export interface Traits {
 
 /** Beside any sentence. */
 const ANY = 7;
+/** The sentence has the same word: «бронхоэктазы» beside «бронхоэктазов не выявлено». */
+const SAME = 'same';
 
 /** How probable it is that a finding speaks of a section tells by these steps. */
 const SHARES = [0.01, 0.03, 0.1, 0.25, 0.5, 0.8, 0.95];
@@ -118,6 +125,7 @@ export function traitsOf(finding: string, title: string, sentence: string, steps
     words: wordsOf(`${side}\n${size}\n${finding}`).map((word) => [
       ...beside(word.traits, [ANY, ...whole]),
       ...beside(word.stems, [ANY, ...whole, ...stems]),
+      ...(stems.includes(word.stem) ? beside([hashOf(`${SAME}${word.sign}`)], [ANY, ...whole, word.stem]) : []),
     ]),
   };
 }

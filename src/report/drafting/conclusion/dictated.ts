@@ -116,9 +116,16 @@ function withReasons(pieces: readonly string[]): string[] {
   return all;
 }
 
-/** What is said in one breath: «узел щитовидной железы рекомендовано УЗИ», «консультация уролога сопоставление с уровнем ПСА» */
+/** Behind it stands what goes on with the diagnosis before. */
+const BESIDE = ', ';
+
+/**
+ * What is said in one breath: «узел щитовидной железы рекомендовано УЗИ», «консультация уролога сопоставление с уровнем ПСА». Who draws breath
+ * between diagnoses tells by that what belongs together: «аномалия матки неполная перегородка».
+ */
 function inBreaths(text: string): string[] {
   const all: string[] = [];
+  const hasBreaths = text.trim().includes('\n');
   let end = 0;
   for (const piece of piecesOf(text, areApart)) {
     const start = text.indexOf(piece, end);
@@ -128,6 +135,7 @@ function inBreaths(text: string): string[] {
       ? all.length > 1 && !isAdvice(last) && namesNoOrgan(piece)
       : isAdvice(last) && !isDiagnosis(piece);
     if (isInBreath && goesOn) all.push(`${all.pop()} ${piece}`);
+    else if (isInBreath && hasBreaths && !isAdvice(piece) && !isAdvice(last)) all.push(`${BESIDE}${piece}`);
     else all.push(piece);
     end = start + piece.length;
   }
@@ -137,12 +145,15 @@ function inBreaths(text: string): string[] {
 /** The sentences of a conclusion, which may speak of anything. */
 function sentencesSaid(text: string): string[] {
   const sentences: string[] = [];
-  for (const piece of withReasons(inBreaths(text.replace(LEAD_IN, '')))) {
+  for (const part of withReasons(inBreaths(text.replace(LEAD_IN, '')))) {
+    const isBeside = part.startsWith(BESIDE);
+    const piece = isBeside ? part.slice(BESIDE.length) : part;
     const named = withNameLeading(piece, PERHAPS);
-    // «Инородное тело пазухи, периапикальный очаг у 16 зуба» are two.
-    const isList = plainWords(named.split(': ')[1] ?? '').some((word) => OF_PLACE.test(word));
+    // «Инородное тело пазухи, периапикальный очаг у 16 зуба» and «свободное внутрисуставное тело, синовит» are two.
+    const isList =
+      /[оеё]е тело/i.test(named) || plainWords(named.split(': ')[1] ?? '').some((word) => OF_PLACE.test(word));
     const sentence = isList ? asSaid(withCommas(piece, PERHAPS)) : named;
-    if (sentences.length && goesOnWithList(sentences.at(-1)!, sentence))
+    if (sentences.length && (isBeside || goesOnWithList(sentences.at(-1)!, sentence)))
       sentences.push(`${sentences.pop()}, ${sentence}`);
     else sentences.push(sentence);
   }

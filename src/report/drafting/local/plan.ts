@@ -12,6 +12,7 @@ import { asWritten } from '../../language/spelling.ts';
 import { namesOnlyStudy, studyOpened } from '../../placing/anyReport.ts';
 import { applyingCorrections, standing } from '../../placing/appliedCorrections.ts';
 import { withPlacesCarried } from '../../placing/carried.ts';
+import { OF_ONE_SIDE } from '../../placing/carriedTraits.ts';
 import { sideIn } from '../../placing/contextTraits.ts';
 import { isNoun, isStructure } from '../../placing/learned.ts';
 import { saysNormal } from '../../placing/normal.ts';
@@ -108,7 +109,12 @@ const OF_PAIR = /тазобедренных суставов/i;
 const OF_BOTH = /^(?:об[аео]|двух|лон|лобк|крест|таз(?!обед))/;
 
 /** «Левый сустав:», and in a study of both «слева», holds for what is told next in other sections, until a side or what both have is named. */
-function withSides(remarks: readonly PlacedRemark[], sections: readonly KnownSection[], said: string): PlacedRemark[] {
+function withSides(all: readonly PlacedRemark[], sections: readonly KnownSection[], said: string): PlacedRemark[] {
+  const study = studyWords('', sections);
+  // «Правое запястье» names a study of that alone.
+  const withoutStudy = (text: string) =>
+    text.replace(/^[^:,\d]+: /, (lead) => (OF_ONE_SIDE.test(study) && namesSide(lead.slice(0, -2), study) ? '' : lead));
+  const remarks = all.map((one) => ({ ...one, text: withoutStudy(one.text) }));
   const isOfPair = OF_PAIR.test(studyWords('', sections));
   let side = '';
   let told: number[] = [];
@@ -141,6 +147,21 @@ function withSides(remarks: readonly PlacedRemark[], sections: readonly KnownSec
   return sided.filter(({ text }) => text);
 }
 
+const OF_SIDES = /(?<![а-яё])(?:суставах|обеих сторон|симметричн[а-яё]*)(?![а-яё])/i;
+/** «Диски не смещены» and «жидкости в суставах нет» are told of «Правый сустав» and «Левый сустав». */
+function withBothSides(remarks: readonly PlacedRemark[], sections: readonly KnownSection[]): PlacedRemark[] {
+  const otherSide = (to: number) => {
+    const [, side = ''] = /^(Прав|Лев)ый сустав$/.exec(sections[to]?.t ?? '') ?? [];
+    return side ? sections.findIndex(({ t }) => t === `${side === 'Лев' ? 'Прав' : 'Лев'}ый сустав`) : -1;
+  };
+  return remarks.flatMap((one) => {
+    const words = plainWords(one.text);
+    const isOfBoth = OF_SIDES.test(one.text) || /^[а-я]{3,}[ыи]$/.test(words.find((word) => !isAdjective(word)) ?? '');
+    const other = isOfBoth && !words.some(sideIn) ? otherSide(one.to) : -1;
+    return other < 0 ? one : [one, { ...one, to: other }];
+  });
+}
+
 /** «По сравнению с КТ от 15.01.2025» is no sentence, and its section's title says what the study is for. */
 const withoutTitle = (text: string): string =>
   text.replace(/^(?:(?:по|в|при) )?сравнени[еюи] с (исследовани|[а-я]*[кр]т)(?:ем)?(?= [^,]*от [\d.]+$)/i, (_, study) =>
@@ -156,7 +177,7 @@ function* remarksIn(stretch: string, sections: readonly KnownSection[]): Steps<P
   const said = withTalkApart(opened ? stretch.replace(line, '') : stretch, study);
   const read = yield* readerOf(sections).reading(withNamesJoined(said, sections));
   const told = withBackReferences(withAdviceApart(read, sections, said), sections);
-  const remarks = withPlacesCarried(withSides(told, sections, said), sections);
+  const remarks = withBothSides(withPlacesCarried(withSides(told, sections, said), sections), sections);
   if (opened) remarks.unshift({ text: textOf(opened), to: method });
   for (const remark of remarks) if (sections[remark.to]?.t === COMPARISON) remark.text = withoutTitle(remark.text);
   // Without ready text nothing else names it.

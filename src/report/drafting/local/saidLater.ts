@@ -72,7 +72,7 @@ export const withBackReferences = (
   sections: readonly KnownSection[],
 ): PlacedRemark[] => {
   const comparison = sections.findIndex(({ t }) => t === COMPARISON);
-  return remarks.map((one, i) => {
+  const placed = remarks.map((one, i) => {
     const text = one.text.replace(COMPARED, '');
     const isDated = text !== one.text;
     const all = remarks.slice(0, i);
@@ -83,4 +83,7 @@ export const withBackReferences = (
     const told = mainOf([...comparedIn(before, text, isDated), ...(isOfOthers ? unusual(before) : [])]);
     return told ? { ...one, to: told.to } : one;
   });
+  // «Камень был 4 мм · остальное без изменений»
+  const isRest = ({ text, to }: PlacedRemark) => to === comparison && /^(?:в )?остальн/i.test(text);
+  return placed.map((one, i) => (i && isRest(one) ? { ...one, to: placed[i - 1]!.to } : one));
 };
