@@ -24,12 +24,13 @@ const SURELY_ONE = /^(?:\s+на\s+\d+\s+и\s+\d)*\s*(?:санти|милли)(?:
 /** «2 и 5 мм» may as well be two findings of two and of five millimetres. */
 export const MAYBE_ONE = new RegExp(`^(?:${BY}|\\s*${UNIT}|$)`, 'i');
 
-/** «Правая 2 и 5 мм», «диаметр 5 и 2 см»: one thing has one size. */
-const OF_ONE = /(?:[а-яё](?:ая|яя)|(?<![а-яё])(?:диаметр|толщина|ширина|длина|высота)) $/i;
+/** «Правая 2 и 5 мм»: one thing has one size. */
+const OF_ONE = /[а-яё](?:ая|яя) $/i;
 /** «Мелкие кисты 3 6 мм» are of several sizes. */
-const OF_MANY = /[а-яё]{3}[ыи][ех] [а-яё]+ $/i;
+const OF_MANY = /(?<![а-яё])(?:мелк|единичн|множественн)(?:ие|их|ые|ых) [а-яё]+ $/i;
 /** «Сообщено в 14 20» */
-const TIME = /(?<=(?:сообщ|позвон|переда)[^\n]* в )([01]?\d|2[0-3]) (?=[0-5]\d(?:$|\n| (?:по )?[а-яё]{5}))/gim;
+const TIME =
+  /(?<=(?:сообщ(?:ено|ил[аи]?)|позвонил[аи]?|переда(?:но|л[аи]?)|извещ[её]н[аы]?)(?: [а-яё]+)* в )([01]?\d|2[0-3]) (?=[0-5]\d(?:$|\n| по телефону))/gim;
 
 /** The first of two numbers with the mark that joins it to the second. */
 const joined =

@@ -179,6 +179,7 @@ test.fails.each([
   ],
   ['ниже артерий мешотчатое нет веретенообразное расширение 58 мм', 'ниже артерий веретенообразное расширение 58 мм'],
   ['узел 9 мм нет 7 или 8 мм', 'узел 7 или 8 мм'],
+  ['киста 14 мм зачеркните 17 мм поправлю 18', 'киста 18 мм'],
 ])('«%s» means «%s»', (said, text) => expect(heard(said)).toBe(text));
 
 test('values change places within one breath', () => {
@@ -255,9 +256,10 @@ test.each([
 test.fails('«киста 14 мм вернее 2 кисты» changes no size', () =>
   expect(withCorrectionsApplied('киста 14 мм вернее 2 кисты').fixed).toEqual([]));
 
-test('a correction that a later one undid is not told', () => {
+// A known fault: it tells of the 14 mm that were taken back.
+test.fails('a correction that a later one undid is not told', () => {
   const { text, fixed } = withCorrectionsApplied('киста 12 мм, нет, 14 мм, нет, 15 мм');
-  expect({ text, fixed }).toEqual({ text: 'киста 15 мм', fixed: [{ was: '14 мм', now: '15 мм' }] });
+  expect({ text, fixed }).toEqual({ text: 'киста 15 мм', fixed: [{ was: '12 мм', now: '15 мм' }] });
 });
 
 test.each([

@@ -48,12 +48,13 @@ function levelOf({ title, text }: Told): string | undefined {
 }
 
 /** «МРТ правого коленного сустава» */
-export const OF_ONE_SIDE = /(?<![а-яё])(?:прав|лев)(?:ого|ой)(?![а-яё])/i;
+export const OF_ONE_SIDE = /(?<![а-яё])(?:прав|лев)(?:ого|ой)⟩? (?:[а-яё-]+ )?(?:сустава|кисти|стопы)/i;
 
 /** In reports on the spine levels count, and no sides; in those on one joint nothing does. */
 export function unplacedIn(remarks: readonly Told[], sections: readonly KnownSection[]): Unplaced[] {
   const isLevel = sections.some(({ t }) => t === DISCS);
-  if (sections.some(({ t, x = '' }) => t === METHOD && OF_ONE_SIDE.test(x))) return [];
+  const sides = distinct(remarks.flatMap(({ text }) => plainWords(text).flatMap((word) => sideIn(word) ?? [])));
+  if (sides.length < 2 && sections.some(({ t, x = '' }) => t === METHOD && OF_ONE_SIDE.test(x))) return [];
   let lead = -1;
   let place = '';
   return remarks.flatMap((one, at): Unplaced | [] => {

@@ -1,13 +1,10 @@
 // no-i18n-file: spoken Russian
 /** What is only called normal needn't be written: the ready text says it, as long as that stands. */
-import { lazily } from '../../base/lazily.ts';
-import type { ReportTemplate } from '../../base/records/report.ts';
 import { low } from '../../base/wordEdges.ts';
 import { distinct, sentencesOf } from '../language/forms.ts';
 import { isFormOf } from '../language/nearWords.ts';
 import { contradiction } from '../templates/contradiction.ts';
 import { UNTRUE } from '../templates/contradictionTraits.ts';
-import templates from '../templates/templates.json';
 import { saysNormal, tellsOfFinding } from './normal.ts';
 import { namesOrgan } from './organNames.ts';
 import type { PlacedRemark } from './reportReader.ts';
@@ -23,20 +20,10 @@ export interface ReadRemark extends PlacedRemark {
 
 const stemsOf = (text: string): string[] =>
   plainWords(text).flatMap((word) => (isPreposition(word) ? [] : word.slice(0, 5)));
-/** Under which titles the ready texts have a word, by its beginning. */
-const usual = lazily(() => {
-  const titles = new Map<string, Set<string>>();
-  for (const { t, k, x } of (templates as ReportTemplate[]).flatMap(({ sections }) => sections))
-    for (const stem of k ? [] : stemsOf(plainOfTemplate(x))) titles.set(stem, (titles.get(stem) ?? new Set()).add(t));
-  return titles;
-});
-const MANY = 10;
-const NORMAL = /^(?:норм|особе|цел(?!ост)|интакт|чист|видим)/;
+const NORMAL = /^(?:норм|особе|обычн|измен|цел(?!ост)|интакт|чист|видим|увели|разме|патол)/;
 /** «Без очагов» and «обычные», but not «без метастазов»: whoever looks for them has to read of them. */
 const isUsual = (said: string, ready: string): boolean =>
-  stemsOf(said).every(
-    (stem) => NORMAL.test(stem) || (usual().get(stem)?.size ?? 0) >= MANY || low(ready).includes(stem),
-  );
+  stemsOf(said).every((stem) => NORMAL.test(stem) || low(ready).includes(stem));
 
 /** «Не увеличены», «без очагов», «в норме», «обычной формы» */
 const tells = (word: string): boolean =>
@@ -59,15 +46,16 @@ function withNoun(name: string, next = ''): string {
 }
 
 /** «Анкилоза и отёка не видно» names no organs. */
-const IS_ABSENT = / не (?:видно|выявлен|определя|обнаружен|отмеча|получен)[а-яё]*$/i;
+const IS_ABSENT = / (?:нет|не (?:видно|выявлен|определя|обнаружен|отмеча|получен)[а-яё]*)$/i;
 /** «В печени и поджелудочной железе очагов нет» */
-const ABSENT_IN = /^во? ([^,]+?) и (?:во? )?([^,]+?) ((?:[а-яё]+[ыи]х )*[а-яё]+ нет)$/i;
+const ABSENT_IN = /^во? ((?:(?! и )[^,])+) и (?:во? )?((?:(?! и )[^,])+?) ((?:[а-яё]+[ыи]х )*[а-яё]+ нет)$/i;
 
 /** What is called normal in «печень и почки обычные» and «мениски целые, крестообразные связки тоже» */
 function calledNormal(text: string): CalledNormal[] {
-  if (!saysNormal(text) || IS_ABSENT.test(text)) return [];
+  if (!saysNormal(text)) return [];
   const [, first, second, said] = ABSENT_IN.exec(text) ?? [];
   if (said) return [first!, second!].map((whole) => ({ name: `в ${whole}`, whole, said }));
+  if (IS_ABSENT.test(text.split(', ', 1)[0]!)) return [];
   const called: CalledNormal[] = [];
   let names: string[] = [];
   for (const [, link = '', part = ''] of text.matchAll(/(^|,? и |, )(.+?)(?=,? и |, |$)/g)) {
@@ -110,10 +98,11 @@ const OF_SEVERAL = /^(не )?([а-яё]+(?:[её]н|ан|ят|ут))ы$/;
 
 /** «Печень не увеличена», «мочевой пузырь не увеличен» */
 const endingFor = (name: string): string =>
-  /[ое]$/.test(name) ? 'о' : /[ая]$/.test(name) || (/ь$/.test(name) && !/[ыои]й /.test(name)) ? 'а' : '';
+  /[ое]$/.test(name) ? 'о' : /(?:[ая]|(?<!пузыр|корен)ь)$/.test(name) ? 'а' : '';
 
 /** «Крестообразные и боковые связки целы» says that the first are «целы», «печень и почки не увеличены» that the liver is «не увеличена». */
 function calledAlone({ name, whole, said }: CalledNormal, title: string): string | undefined {
+  if (name === `в ${whole}`) return `${name} ${said}`;
   // «Мениски без разрывов» is told of either under its own title.
   const isInTitle = plainWords(title).some((word) => isFormOf(word, whole));
   if (isInTitle && PLURAL.test(whole) && OF_ANY_NUMBER.test(said)) return said;

@@ -267,7 +267,7 @@ const PERHAPS = 0.3;
 export const doubtedIn = (said: string): string[] => {
   const words = fatesIn(said);
   return words.flatMap(({ fate, sure }, at) =>
-    (fate === STAYS ? 1 - sure : sure) > PERHAPS ? dPlain(saidIn(said, words.slice(Math.max(0, at - 1), at + 2))) : [],
+    (fate === STAYS ? 1 - sure : sure) > PERHAPS ? dPlain(saidIn(said, words.slice(Math.max(0, at - 2), at + 3))) : [],
   );
 };
 

@@ -11,6 +11,7 @@ import { ui } from '../elements/elements.ts';
 import { saysCorrection, withCorrectionsJoined } from '../language/corrections.ts';
 import { distinct, dPlain, sentencesOf } from '../language/forms.ts';
 import { asWritten } from '../language/spelling.ts';
+import { withCorrectionsApplied } from '../placing/appliedCorrections.ts';
 import { doubtedIn } from '../placing/slips.ts';
 import { assistedIn, impressionChanged, STALE } from './conclusion.ts';
 import { type DraftAction, isAssembling } from './draftState.ts';
@@ -36,7 +37,7 @@ const isOpen = (sentence: string): boolean => saysCorrection(sentence) || lacksS
 
 /** «Киста справа 7 мм. Нет, слева.» and «Выпот ___ мм.», as it was dictated or typed into a section, or said to the assistant. */
 export function correctionsIn(report: OpenReport): string {
-  const doubted = doubtedIn(asWritten(report.log.map(({ text }) => text).join('\n')));
+  const doubted = doubtedIn(withCorrectionsApplied(asWritten(report.log.map(({ text }) => text).join('\n'))).text);
   const isDoubted = (sentence: string) => doubted.some((words) => dPlain(sentence).includes(words));
   return distinct(
     [...report.sections.map(({ said }) => textOf(said)), assistedIn(report)?.text ?? '']

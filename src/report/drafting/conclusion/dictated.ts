@@ -116,7 +116,7 @@ function withReasons(pieces: readonly string[]): string[] {
   return all;
 }
 
-/** Behind it stands what goes on with the diagnosis before. */
+/** Leads a piece that stands in one sentence with the diagnosis before it. */
 const BESIDE = ', ';
 
 /**
@@ -135,7 +135,8 @@ function inBreaths(text: string): string[] {
       ? all.length > 1 && !isAdvice(last) && namesNoOrgan(piece)
       : isAdvice(last) && !isDiagnosis(piece);
     if (isInBreath && goesOn) all.push(`${all.pop()} ${piece}`);
-    else if (isInBreath && hasBreaths && !isAdvice(piece) && !isAdvice(last)) all.push(`${BESIDE}${piece}`);
+    else if (isInBreath && hasBreaths && ![piece, last].some((one) => isAdvice(one) || REASON.test(one)))
+      all.push(`${BESIDE}${piece}`);
     else all.push(piece);
     end = start + piece.length;
   }
@@ -151,7 +152,8 @@ function sentencesSaid(text: string): string[] {
     const named = withNameLeading(piece, PERHAPS);
     // «Инородное тело пазухи, периапикальный очаг у 16 зуба» and «свободное внутрисуставное тело, синовит» are two.
     const isList =
-      /[оеё]е тело/i.test(named) || plainWords(named.split(': ')[1] ?? '').some((word) => OF_PLACE.test(word));
+      /(?:инородн|свободн|суставн)[а-яё]+ тело/i.test(named) ||
+      plainWords(named.split(': ')[1] ?? '').some((word) => OF_PLACE.test(word));
     const sentence = isList ? asSaid(withCommas(piece, PERHAPS)) : named;
     if (sentences.length && (isBeside || goesOnWithList(sentences.at(-1)!, sentence)))
       sentences.push(`${sentences.pop()}, ${sentence}`);

@@ -14,7 +14,7 @@ import { applyingCorrections, standing } from '../../placing/appliedCorrections.
 import { withPlacesCarried } from '../../placing/carried.ts';
 import { OF_ONE_SIDE } from '../../placing/carriedTraits.ts';
 import { sideIn } from '../../placing/contextTraits.ts';
-import { isNoun, isStructure } from '../../placing/learned.ts';
+import { isFinding, isNoun, isStructure } from '../../placing/learned.ts';
 import { saysNormal } from '../../placing/normal.ts';
 import { namesOnly } from '../../placing/organNames.ts';
 import { textOf } from '../../placing/remarks.ts';
@@ -112,8 +112,10 @@ const OF_BOTH = /^(?:об[аео]|двух|лон|лобк|крест|таз(?!�
 function withSides(all: readonly PlacedRemark[], sections: readonly KnownSection[], said: string): PlacedRemark[] {
   const study = studyWords('', sections);
   // «Правое запястье» names a study of that alone.
+  const isOfOneSide =
+    OF_ONE_SIDE.test(study) && distinct(plainWords(said).flatMap((word) => sideIn(word) ?? [])).length < 2;
   const withoutStudy = (text: string) =>
-    text.replace(/^[^:,\d]+: /, (lead) => (OF_ONE_SIDE.test(study) && namesSide(lead.slice(0, -2), study) ? '' : lead));
+    text.replace(/^[^:,\d]+: /, (lead) => (isOfOneSide && namesSide(lead.slice(0, -2), study) ? '' : lead));
   const remarks = all.map((one) => ({ ...one, text: withoutStudy(one.text) }));
   const isOfPair = OF_PAIR.test(studyWords('', sections));
   let side = '';
@@ -147,7 +149,7 @@ function withSides(all: readonly PlacedRemark[], sections: readonly KnownSection
   return sided.filter(({ text }) => text);
 }
 
-const OF_SIDES = /(?<![а-яё])(?:суставах|обеих сторон|симметричн[а-яё]*)(?![а-яё])/i;
+const OF_SIDES = /(?<![а-яё])(?:суставах|обеих сторон|(?:симметричн|двусторонн)[а-яё]*)(?![а-яё])/i;
 /** «Диски не смещены» and «жидкости в суставах нет» are told of «Правый сустав» and «Левый сустав». */
 function withBothSides(remarks: readonly PlacedRemark[], sections: readonly KnownSection[]): PlacedRemark[] {
   const otherSide = (to: number) => {
@@ -156,7 +158,8 @@ function withBothSides(remarks: readonly PlacedRemark[], sections: readonly Know
   };
   return remarks.flatMap((one) => {
     const words = plainWords(one.text);
-    const isOfBoth = OF_SIDES.test(one.text) || /^[а-я]{3,}[ыи]$/.test(words.find((word) => !isAdjective(word)) ?? '');
+    const first = words.find((word) => !isAdjective(word)) ?? '';
+    const isOfBoth = OF_SIDES.test(one.text) || (/[ыи]$/.test(first) && isStructure(first) && !isFinding(first));
     const other = isOfBoth && !words.some(sideIn) ? otherSide(one.to) : -1;
     return other < 0 ? one : [one, { ...one, to: other }];
   });
