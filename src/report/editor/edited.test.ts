@@ -103,8 +103,7 @@ test.each([
   ['матка с миомой 30 мм эндометрий 8 мм', 'про эндометрий убери', 'матка с миомой 30 мм'],
   // Neither does the reason why it goes.
   ['печень обычная\nв теле L3 остеома 9 мм', 'остеому выкинь не буду я про неё писать', 'печень обычная'],
-  // Left to the doctor.
-  ['выпот справа слоем 14 мм слева 6 мм', 'слева убери нет там выпота', undefined],
+  ['выпот справа слоем 14 мм слева 6 мм', 'слева убери нет там выпота', 'выпот справа слоем 14 мм'],
 ])('«%s», «%s» leaves no half of it', (told, order, changed) => expect(changedBy(told, order)).toBe(changed));
 
 test('what was so before changes no size', () =>

@@ -3,9 +3,10 @@
 import { distinct } from '../language/forms.ts';
 import { LEVELS } from '../language/levels.ts';
 import { segmentLevel } from '../language/segments.ts';
+import { TITLES } from '../plainReport.ts';
 import { sideIn } from './contextTraits.ts';
 import { PLACES, placeOf } from './features.ts';
-import { type KnownSection, METHOD } from './reportSubjects.ts';
+import type { KnownSection } from './reportSubjects.ts';
 import { DISCS } from './titles.ts';
 import { plainWords } from './words.ts';
 
@@ -54,7 +55,7 @@ export const OF_ONE_SIDE = /(?<![а-яё])(?:прав|лев)(?:ого|ой)⟩?
 export function unplacedIn(remarks: readonly Told[], sections: readonly KnownSection[]): Unplaced[] {
   const isLevel = sections.some(({ t }) => t === DISCS);
   const sides = distinct(remarks.flatMap(({ text }) => plainWords(text).flatMap((word) => sideIn(word) ?? [])));
-  if (sides.length < 2 && sections.some(({ t, x = '' }) => t === METHOD && OF_ONE_SIDE.test(x))) return [];
+  if (sides.length < 2 && sections.some(({ t, x = '' }) => t === TITLES.method && OF_ONE_SIDE.test(x))) return [];
   let lead = -1;
   let place = '';
   return remarks.flatMap((one, at): Unplaced | [] => {
