@@ -35,9 +35,11 @@ export const settled = new WeakMap<StudyReport, string[]>();
 
 const isOpen = (sentence: string): boolean => saysCorrection(sentence) || lacksSize(sentence);
 
+const dictationOf = ({ asm, log }: OpenReport): string => asm?.said || log.map(({ text }) => text).join('\n');
+
 /** «Киста справа 7 мм. Нет, слева.» and «Выпот ___ мм.», as it was dictated or typed into a section, or said to the assistant. */
 export function correctionsIn(report: OpenReport): string {
-  const doubted = doubtedIn(withCorrectionsApplied(asWritten(report.log.map(({ text }) => text).join('\n'))).text);
+  const doubted = doubtedIn(withCorrectionsApplied(asWritten(dictationOf(report))).text);
   const isDoubted = (sentence: string) => doubted.some((words) => dPlain(sentence).includes(words));
   return distinct(
     [...report.sections.map(({ said }) => textOf(said)), assistedIn(report)?.text ?? '']
