@@ -19,7 +19,7 @@ const OTHERS = `
   export { isForm, sideOf } from './placing/changedWords.ts';
   export { isOrdering } from './editor/orders.ts';
   export { asWritten } from './language/spelling.ts';
-  export { SIZE } from './placing/readingNetwork.ts';
+  export { traitsIn } from './placing/readingNetwork.ts';
   export { isFinding, isStructure } from './placing/learned.ts';
   export { alikeness, isWritten } from './placing/likeWords.ts';
   export { isAdjective, isPredicate, isPreposition } from './placing/wordForms.ts';
@@ -342,7 +342,7 @@ export async function slipsDigest() {
   const { weights } = JSON.parse(readFileSync(`${REPORT}placing/learned-reading.json`));
   return createHash('sha256')
     .update(await bundled(CODE))
-    .update(Buffer.from(weights, 'base64').subarray(-report.SIZE * (report.placeOfPause(true) + 1)))
+    .update(report.traitsIn(Buffer.from(weights, 'base64')))
     .digest('hex')
     .slice(0, 16);
 }

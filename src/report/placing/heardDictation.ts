@@ -3,7 +3,7 @@ import { lazily } from '../../base/lazily.ts';
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import { bytesIn } from './learned.ts';
 import learned from './learned-reading.json';
-import { networkOf, SIZE } from './readingNetwork.ts';
+import { networkOf, traitsIn } from './readingNetwork.ts';
 import { placeOfPause, traitsOf } from './wordTraits.ts';
 
 /** How probable each is: none, a comma or a full stop. */
@@ -32,7 +32,7 @@ const ASKED = 2;
 const weights = lazily(() => bytesIn(learned.weights));
 const network = lazily(() => networkOf(weights(), learned.step, 3, learned.titles.length + ASKED));
 /** What the traits of the words tell, for others that read them. */
-export const traitWeights = (): Int8Array => weights().subarray(-SIZE * (placeOfPause(true) + 1));
+export const traitWeights = (): Int8Array => traitsIn(weights());
 
 /** In each line stand the words of one breath. */
 function heardIn(lines: string): Heard {

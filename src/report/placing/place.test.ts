@@ -626,6 +626,15 @@ test.each([
   expect(Object.fromEntries(placed)).toEqual(phrases);
 });
 
+// A known fault: a breath later it stands under the bones.
+test.fails('the osteophytes of a joint stand with its arthrosis', () => {
+  const said =
+    'сухожилие бицепса вывихнуто медиально\nартроз акромиально-ключичного сустава\nостеофиты до 4 мм\nманжета без разрывов';
+  const { sections } = requestFor('суставы-плечевой-сустав-артроз', said);
+  const { to } = plan(sections, said).items.find(({ text }) => text.includes('остеофиты'))!;
+  expect(sections[to]!.t).toBe('Акромиально-ключичный сустав');
+});
+
 // A known fault: a colon too few.
 test.fails('a part behind the name of its ligament has a colon', () => {
   const said = 'дельтовидная связка\nглубокие волокна размыты';

@@ -3,6 +3,7 @@
  * most of the arithmetic, and `scripts/learning/reading.py` learns the weights, which lie there as they do here.
  */
 import code from './tell.wat';
+import { placeOfPause } from './wordTraits.ts';
 
 /** So many numbers stand for a word, and as many for what is known of a place from one end. */
 export const SIZE = 192;
@@ -23,6 +24,9 @@ export interface Reading {
   /** What is said from one word to another: how much speaks for each answer. */
   answersTo(from: number, to: number): number[];
 }
+
+/** What the traits of the words tell stands last. */
+export const traitsIn = (weights: Int8Array): Int8Array => weights.subarray(-SIZE * (placeOfPause(true) + 1));
 
 const PAGE = 2 ** 16;
 const sigmoid = (x: number): number => 1 / (1 + Math.exp(-x));

@@ -259,17 +259,18 @@ export const withoutSlips = memoizeByText((text): { text: string; fixed: readonl
   return { text: gap === undefined ? now + text.slice(words.at(-1)!.end) : now, fixed };
 });
 
+/** So probable it is that somebody takes a word back, where the doctor is asked. */
 const PERHAPS = 0.3;
-/**
- * Where something may be taken back, though that isn't sure enough to change it: each such word between its neighbours, as they stand
- * in what was dictated.
- */
-export const doubtedIn = (said: string): string[] => {
+/** Where a slip is left that isn't sure enough to be put right: each word of it with the one before, and with the next. */
+export function doubtedIn(said: string): string[] {
   const words = fatesIn(said);
-  return words.flatMap(({ fate, sure }, at) =>
-    (fate === STAYS ? 1 - sure : sure) > PERHAPS ? dPlain(saidIn(said, words.slice(Math.max(0, at - 2), at + 3))) : [],
+  const isDoubted = ({ fate, sure }: Word) => (fate === STAYS ? 1 - sure : sure) > PERHAPS;
+  return words.flatMap((word, at) =>
+    [words[at - 1], word].some((one) => one && isDoubted(one))
+      ? dPlain(saidIn(said, words.slice(Math.max(0, at - 1), at + 1)))
+      : [],
   );
-};
+}
 
 /** So sure it has to be that somebody takes nothing back. */
 const MEANT = 0.99;

@@ -1,4 +1,5 @@
 /** What the doctor is asked before the report leaves the panel, alike for the buttons and for the paste key. */
+import { memoizeByText } from '../../base/memoizeByText.ts';
 import { T } from '../../i18n/language.ts';
 import { lacksSize } from '../drafting/calculated.ts';
 import { templateDoubts } from '../editor/leaving.ts';
@@ -36,11 +37,13 @@ export const settled = new WeakMap<StudyReport, string[]>();
 const isOpen = (sentence: string): boolean => saysCorrection(sentence) || lacksSize(sentence);
 
 const dictationOf = ({ asm, log }: OpenReport): string => asm?.said || log.map(({ text }) => text).join('\n');
+/** Asked after each pause in typing, which leaves the dictation as it is. */
+const doubtedWords = memoizeByText((dictation) => doubtedIn(withCorrectionsApplied(asWritten(dictation)).text));
 
 /** «Киста справа 7 мм. Нет, слева.» and «Выпот ___ мм.», as it was dictated or typed into a section, or said to the assistant. */
 export function correctionsIn(report: OpenReport): string {
-  const doubted = doubtedIn(withCorrectionsApplied(asWritten(dictationOf(report))).text);
-  const isDoubted = (sentence: string) => doubted.some((words) => dPlain(sentence).includes(words));
+  const doubted = doubtedWords(dictationOf(report));
+  const isDoubted = (sentence: string) => doubted.some((words) => ` ${dPlain(sentence)} `.includes(` ${words} `));
   return distinct(
     [...report.sections.map(({ said }) => textOf(said)), assistedIn(report)?.text ?? '']
       .flatMap((text) => sentencesOf(withCorrectionsJoined(text)))
