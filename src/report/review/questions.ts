@@ -36,13 +36,12 @@ export const settled = new WeakMap<StudyReport, string[]>();
 
 const isOpen = (sentence: string): boolean => saysCorrection(sentence) || lacksSize(sentence);
 
-const dictationOf = ({ asm, log }: OpenReport): string => asm?.said || log.map(({ text }) => text).join('\n');
 /** Asked after each pause in typing, which leaves the dictation as it is. */
 const doubtedWords = memoizeByText((dictation) => doubtedIn(withCorrectionsApplied(asWritten(dictation)).text));
 
 /** «Киста справа 7 мм. Нет, слева.» and «Выпот ___ мм.», as it was dictated or typed into a section, or said to the assistant. */
 export function correctionsIn(report: OpenReport): string {
-  const doubted = doubtedWords(dictationOf(report));
+  const doubted = doubtedWords(report.asm?.said ?? '');
   const isDoubted = (sentence: string) => doubted.some((words) => ` ${dPlain(sentence)} `.includes(` ${words} `));
   return distinct(
     [...report.sections.map(({ said }) => textOf(said)), assistedIn(report)?.text ?? '']
